@@ -34,6 +34,15 @@ describe.each(['client', 'machine'] as const)('if the %s gives messages their id
     expect(received()).toEqual(['Go']);
   });
 
+  it('a message for an idle agent is shown until the agent begins', async () => {
+    const { control, phone, chat, until } = await start();
+    control.setStartDelay(machineId, 600_000);
+    void chat.say('Go');
+    await until(() => control.queued('a').length);
+    await phone.pass(1000);
+    expect(texts(userRows(chat))).toEqual(['Hello, a', 'Go']);
+  });
+
   it('a message stays uncertain while the relay is away, and does not return to the composer', async () => {
     const { phone, chat, received, storedDraft, outbound, until } = await start();
     phone.disturb = ({ kind }) => (kind === 'received' ? 'drop' : 'pass');

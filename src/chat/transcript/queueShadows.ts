@@ -6,8 +6,8 @@ import {
 } from '@/model/message/chatMessage';
 
 /**
- * Hides rows of queued messages. A queued message is shown as a card, and the replica's copy of the
- * message must not be shown as a row as well.
+ * Hides rows of queued messages. A queued message is shown as a card, or as a row under its own id if it is for an idle
+ * agent. The replica's copy of the message must not be shown as well.
  * - If the machine gives the copy another id, the copy is recognised by its text.
  * - The copy stays hidden when the card has disappeared. A moment later the replica reports whether the
  *   message is being answered or was deleted.
@@ -25,7 +25,11 @@ export function createQueueShadowFilter() {
     for (const { id, content } of messages) if (cardIds.has(id)) cardTexts.add(content);
     if (!queue) return messages;
     const waitingIds = new Set(queue.pending.map((entry) => entry.clientMessageId || entry.id));
-    const waitingTexts = new Set(queue.pending.map((entry) => queuedContent(entry).content));
+    const shownIds = new Set([...cardIds, ...messages.map(({ id }) => id)]);
+    const shownEntries = queue.pending.filter((entry) =>
+      shownIds.has(entry.clientMessageId || entry.id),
+    );
+    const waitingTexts = new Set(shownEntries.map((entry) => queuedContent(entry).content));
     return messages.filter(({ id, content, status, deliveryState }) => {
       // `withoutPendingCardMessages` decides about messages that are in the queue under their own id.
       if (status !== 'sending' || waitingIds.has(id)) return true;
