@@ -246,6 +246,9 @@ export function createChatOutbox(
   ): Promise<DurableMessageStatus | null> {
     // If the message is on its way now, "not found" may only mean that it had not arrived when the machine was asked.
     const wasUnderWay = !hasTurn && attemptsUnderWay.has(id);
+    // The mark of a stopped message is on disk before the machine deletes its copy. Otherwise the text would be lost if
+    // the app ended in between.
+    await flushChatOutboundStorage().catch(() => {});
     const status = await dropFromQueue(chat, { id: queueMessageId, clientMessageId: id });
     const asked = find(id);
     const isUnsure = status?.state === 'not_found' && wasUnderWay;

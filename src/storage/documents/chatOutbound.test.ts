@@ -48,19 +48,20 @@ test.each([
   expect(fresh.getChatOutboundSessionIds('u')).toEqual(['s']);
 });
 
-test('after seven days a start of the app drops a message, but only if its machine has accepted it', async () => {
+test('after seven days a start of the app drops a message that its machine has accepted, unless it was stopped', async () => {
   vi.useFakeTimers({ now: 100 * DAY });
   const accepted = { deliveryState: 'committed' } as const;
   saveChatOutboundMessage('u', 's', message('a', { ts: 93 * DAY }), accepted);
   saveChatOutboundMessage('u', 's', message('b', { ts: 93 * DAY - 1 }), accepted);
   saveChatOutboundMessage('u', 's', message('c', { ts: 90 * DAY }));
+  saveChatOutboundMessage('u', 's', message('d', { ts: 91 * DAY, stopped: true }), accepted);
   await flushChatOutboundStorage();
   const stored = (await getItem(KEY)) ?? '';
   vi.resetModules();
   await (await import('@/platform/keyValue')).setItem(KEY, stored);
   const fresh = await import('@/storage/documents/chatOutbound');
   await fresh.hydrateChatOutboundStorage();
-  expect(fresh.getChatOutboundMessages('u', 's').map(({ id }) => id)).toEqual(['c', 'a']);
+  expect(fresh.getChatOutboundMessages('u', 's').map(({ id }) => id)).toEqual(['c', 'd', 'a']);
 });
 
 test.each([
@@ -69,6 +70,7 @@ test.each([
   ['was accepted', {}, 'queued', false],
   ['was deleted', { withdrawn: true }, 'unconfirmed', false],
   ['was stopped on its way', { withdrawn: true, stopped: true }, 'unconfirmed', true],
+  ['was stopped in the queue', { withdrawn: true, stopped: true }, 'queued', true],
 ] as const)('whether a message that %s counts as waiting', (_, flags, deliveryState, isWaiting) => {
   saveChatOutboundMessage('u', 's', message('a', flags), { deliveryState });
   expect(hasWaitingChatMessages('u')).toBe(isWaiting);

@@ -90,7 +90,7 @@ export interface OutboundChatMessage {
   isLost?: true;
   /**
    * Whether the replica has the message, and the agent has not begun with it. Such a message is kept only because the
-   * machine may lose its queue. `getChatOutboundMessages` leaves it out.
+   * machine may lose its queue, or the user may stop it. `getChatOutboundMessages` leaves it out until it is stopped.
    */
   waitsThere?: true;
   /** Only together with `mayHaveArrived`: the installation of the daemon to which the message was sent first. */
@@ -132,12 +132,13 @@ const isOnMachine = (deliveryState: OutboundDeliveryState): boolean =>
 
 /**
  * A message that its machine has accepted is dropped after this time when the app starts, even if the replica
- * never got it. Any other message exists only on this device and is kept.
+ * never got it. Any other message exists only on this device and is kept, and so is a stopped one, whose text will
+ * return to the composer.
  */
 const MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000;
 
-const isExpired = ({ deliveryState, ts }: OutboundChatMessage): boolean =>
-  isOnMachine(deliveryState) && Date.now() - ts > MAX_AGE_MS;
+const isExpired = ({ deliveryState, stopped, ts }: OutboundChatMessage): boolean =>
+  isOnMachine(deliveryState) && !stopped && Date.now() - ts > MAX_AGE_MS;
 
 function deliveryStateOf(status: OutboundStatus): OutboundDeliveryState {
   if (status === 'uncertain') return 'unconfirmed';
@@ -223,13 +224,16 @@ export const getChatOutboundAccountIds = (): string[] => Object.keys(outbound.ge
 export const getChatOutboundSessionIds = (accountId: string): string[] =>
   Object.keys(outbound.get()[accountId] ?? {});
 
-/** Whether the account has messages that no machine has accepted yet, and that the user has not deleted. */
+/**
+ * Whether the account has messages that no machine has accepted yet, and that the user has not deleted. Stopped messages
+ * count too, because their texts will return to the composer.
+ */
 export const hasWaitingChatMessages = (accountId: string): boolean =>
   Object.values(outbound.get()[accountId] ?? {})
     .flat()
     .some(
       ({ deliveryState, withdrawn, stopped }) =>
-        !isOnMachine(deliveryState) && (!withdrawn || stopped),
+        stopped || (!isOnMachine(deliveryState) && !withdrawn),
     );
 
 /** The oldest first. */
@@ -237,7 +241,9 @@ export const getChatOutboundMessages = (
   accountId: string,
   sessionId: string,
 ): OutboundChatMessage[] =>
-  getKeptChatMessages(accountId, sessionId).filter(({ waitsThere }) => !waitsThere);
+  getKeptChatMessages(accountId, sessionId).filter(
+    ({ waitsThere, stopped }) => !waitsThere || stopped,
+  );
 
 /** Like `getChatOutboundMessages`, with the messages that wait on the machine. */
 export const getKeptChatMessages = (accountId: string, sessionId: string): OutboundChatMessage[] =>

@@ -128,6 +128,29 @@ it.each<[string, OutgoingMessageEvent[], boolean | null]>([
   expect(message && !!message.withdrawn).toBe(expected);
 });
 
+const STOPPED = after(submitted(), { type: 'leaving' }, { type: 'stopped', until: NOW });
+const copied = (...queued: string[]) =>
+  ({ type: 'replicated', ids: new Set(['c']), queued: new Set(queued) }) as const;
+
+it.each<[string, OutgoingMessageEvent[]]>([
+  ['it has not arrived', [{ type: 'unreached' }]],
+  ['the machine does not know it', [answered(STOPPED, 'not_found')]],
+  ['the answer to the send says that it is deleted', [acknowledged('cancelled')]],
+  [
+    'it waited, and was deleted',
+    [copied('c'), answered({ ...STOPPED, waitsThere: true }, 'cancelled')],
+  ],
+  ['its copy is no longer in the queue', [copied('c'), copied()]],
+])(
+  'keeps a stopped message until its text is back in the composer, although %s',
+  (_name, events) => {
+    let message: OutgoingMessage | null = STOPPED;
+    for (const event of events) ({ message } = stepOutgoingMessage(message, event, NOW));
+    expect(message?.stopped).toBe(true);
+    expect(stepOutgoingMessage(message, { type: 'withdrawn' }, NOW).message).toBeNull();
+  },
+);
+
 it.each<[string, OutgoingMessageEvent[]]>([
   ['it was sent again', [RESENT]],
   ['the send was acknowledged', [acknowledged('queued')]],
