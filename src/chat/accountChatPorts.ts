@@ -2,7 +2,6 @@ import { randomUUID } from '@/platform/crypto';
 import { getNetworkReport } from '@/platform/network';
 import { announce } from '@/platform/screenReader';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { getProfile } from '@/service/sign-in/profile';
 import { personalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { db } from '@/storage/database/db';
 import { accountRuntime } from '@/sync/account/accountRuntime';
@@ -51,7 +50,6 @@ export const accountChatPorts: Omit<
   syncVisibleBody: syncVisiblePersonalSessionBody,
   ensureLocalSession,
   applySessionActivity,
-  askServiceTime: getProfile,
   newMessageId: () => `user-${randomUUID()}`,
   getCachedPreview: getCachedAttachmentPreview,
   announce,

@@ -4,7 +4,6 @@ import { isStuck, isUnfinished } from '@/chat/uploads/uploadTask';
 import { composeAttachmentMessageContent } from '@/model/message/attachment';
 import type { ChatMessage } from '@/model/message/chatMessage';
 import { useChatStore } from '@/model/stores/chatStore';
-import { serviceNow } from '@/service/http/serviceClock';
 import { flushChatOutboundStorage } from '@/storage/documents/chatOutbound';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
 import { isOwed } from '@/sync/outbound/outgoingMessage';
@@ -81,7 +80,6 @@ export function createChatSender(
     const facts = chat.getState();
     const written = {
       ...message,
-      writtenAt: serviceNow(),
       origin: draft.origin(),
       // Until the session and its machine are loaded, the chat can't show the model and the effort.
       choice: facts.machine && shownChoice(facts),
