@@ -32,7 +32,7 @@ import type { DurableMessageStatus, DurableSendAck } from './durableSend';
  * If the user deletes a message that the machine may already have, the message is only marked as `withdrawn`.
  * It is removed when the machine has deleted it too, or never had it. If the agent is already working on it,
  * the mark is removed instead. A message that the user has stopped is marked in the same way, but it is removed only
- * when its text is back in the composer (`chat/sending/chatOutbox.ts`), or when the agent has begun with it.
+ * when its text is back in the composer (`chat/sending/cachedMessages.ts`), or when the agent has begun with it.
  *
  * A conversation disappears when its machine is no longer shared with the user, and may come back days later. Messages
  * that the machine has not answered by then are marked as `abandoned`. The app doesn't send them again. When the
