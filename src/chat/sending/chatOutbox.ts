@@ -99,7 +99,7 @@ export function createChatOutbox(
 
   const canReach = () => chat.getState().isReachable && !!chat.identity();
 
-  function refuse({ id }: Addressed, reason: unknown): void {
+  function refuse({ id }: Addressed, reason: unknown, wasTurnedAway = false): void {
     const message = find(id);
     // The message stays sent if the conversation has shown meanwhile that the machine has it.
     if (!message || !isOwed(message)) return;
@@ -107,7 +107,8 @@ export function createChatOutbox(
       drop(message);
       return;
     }
-    giveBackFrom(message, reason instanceof MessageStatusRefusedError ? 'mayBeDone' : undefined);
+    const mayBeDone = reason instanceof MessageStatusRefusedError && !wasTurnedAway;
+    giveBackFrom(message, mayBeDone ? 'mayBeDone' : undefined);
     hooks.onRefused(reason);
   }
 
@@ -147,7 +148,7 @@ export function createChatOutbox(
       isOverdue: () => isOverdue(message),
     });
     const isWithdrawn = !!find(message.id)?.withdrawn;
-    if (outcome.type === 'refused') refuse(message, outcome.reason);
+    if (outcome.type === 'refused') refuse(message, outcome.reason, outcome.wasTurnedAway);
     else if (outcome.type === 'unreached' && isWithdrawn) drop(message);
     else advance(message, outcome);
 

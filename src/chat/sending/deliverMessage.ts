@@ -43,7 +43,8 @@ export interface Attempt {
 
 export type Outcome =
   | Extract<OutgoingMessageEvent, { type: 'acknowledged' | 'unanswered' | 'unreached' }>
-  | { type: 'refused'; reason: unknown };
+  /** `wasTurnedAway`: whether the machine has certainly not taken the message. */
+  | { type: 'refused'; reason: unknown; wasTurnedAway: boolean };
 
 type Frame = RelayRequestFrame<AccountMachineRequestMethod>;
 
@@ -131,7 +132,7 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
     const isRefused = mayHaveArrived
       ? attempt.isRefusal(error)
       : !isStored || shouldRestoreComposerAfterSendError(error);
-    if (isRefused) return { type: 'refused', reason: error };
+    if (isRefused) return { type: 'refused', reason: error, wasTurnedAway };
     return { type: mayHaveArrived && !wasTurnedAway ? 'unanswered' : 'unreached' };
   }
 }

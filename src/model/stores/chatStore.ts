@@ -255,7 +255,8 @@ function changeMessage(
 
 /**
  * Marks the messages that wait in the machine's queue, and adds those that are missing. Messages that no
- * longer wait there become "sending". Messages that were sent or delivered stay as they are.
+ * longer wait there become "sending", unless they have failed or were cancelled. Messages that were sent or delivered
+ * stay as they are.
  */
 function withQueue(messages: ChatMessage[], snapshot: ChatQueueSnapshot | null): ChatMessage[] {
   const waiting = new Map(
@@ -265,7 +266,8 @@ function withQueue(messages: ChatMessage[], snapshot: ChatQueueSnapshot | null):
     const entry = waiting.get(message.id);
     if (!entry) {
       const { queueMessageId, ...released } = message;
-      return queueMessageId ? { ...released, status: 'sending' } : message;
+      if (!queueMessageId) return message;
+      return { ...released, status: message.status === 'error' ? 'error' : 'sending' };
     }
     waiting.delete(message.id);
     const settled = !message.status || message.status === 'sent' || message.status === 'delivered';
