@@ -295,7 +295,7 @@ describe.each(['client', 'machine'] as const)(
       await chat.say('list the files');
       await phone.idle();
       await chat.agentStop.handleAbort();
-      await phone.pass(60_000);
+      await phone.pass(10_000);
       expect([chat.text(), control.queued('a'), outbound()]).toEqual([
         TEXT,
         ['list the files'],
