@@ -42,8 +42,8 @@ export function createCachedMessages({ accountId, sessionId }: ChatSession, draf
     giveBack(unsentFrom(outbound(), id), reason);
 
   /**
-   * Removes a message that was taken back, and that the machine doesn't have. If the person has stopped it on
-   * its way, its text returns to the composer, with what was written after it until the press on "Stop".
+   * Removes a message that was taken back, and that the machine doesn't have. If the person has not deleted but
+   * stopped it, its text returns to the composer, with the unsent messages that were written before the press on "Stop".
    */
   function drop({ id }: Addressed): void {
     const { stopped, stoppedUntil = Infinity } = find(id) ?? {};

@@ -262,18 +262,13 @@ export function createChatOutbox(
           .join('\n\n'),
       subscribe: subscribeChatOutboundMessages,
     },
-    outbound,
-    find,
-    advance,
+    ...messages,
     setDirect,
-    typedAs,
     canReach,
     askConsent,
     inTurn,
     attempt,
     sendWaiting,
-    giveBack,
-    giveBackFrom,
 
     /**
      * Deletes a message that waits on this device, also on the machine if it has arrived there by now.
@@ -286,9 +281,10 @@ export function createChatOutbox(
     },
 
     /**
-     * Takes back a message on its way, because the person has pressed "Stop". From now on the app doesn't send it
-     * any more. Resolves when it is known where the message is, and returns whether the agent works on it. If the
-     * machine doesn't have the message, or has not begun with it, the text is back in the composer.
+     * Takes back a message because the person has pressed "Stop" before the agent has begun with it. From now on the
+     * app doesn't send the message any more. Resolves when it is known where the message is, and returns whether the
+     * agent works on it. If the agent has not begun, the text is back in the composer. If the machine has kept the
+     * message in its queue instead, `sendWaiting` asks the machine again to delete it.
      */
     async recall(id: string): Promise<boolean> {
       const message = find(id);

@@ -65,8 +65,8 @@ export interface OutboundChatMessage {
   /** Whether the user has deleted the message, although the machine might have it already. */
   withdrawn?: true;
   /**
-   * Only together with `withdrawn`: the user has not deleted the message, but stopped it on its way. So its text
-   * returns to the composer if the machine doesn't have it.
+   * Only together with `withdrawn`: the user has not deleted the message, but pressed "Stop". So its text returns to the
+   * composer, unless the agent has begun with it.
    */
   stopped?: true;
   /**

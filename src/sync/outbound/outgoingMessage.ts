@@ -292,19 +292,20 @@ function stepWaiting(
   lastAttemptAt: string,
 ): OutgoingMessageStep {
   const unchanged = { message: cached, effects: [] };
-  const gone = { message: null, effects: [] };
+  /** The agent has begun with the message, or somebody else has deleted it. The replica shows which. */
+  const leftToReplica = { message: null, effects: [] };
   switch (event.type) {
     case 'unanswered':
       return { message: { ...cached, lastAttemptAt }, effects: [] };
     case 'replicated':
       // Only the machine's answer tells what has become of a message that was taken back.
       if (cached.stopped || !isAmong(event.ids, cached)) return unchanged;
-      return isAmong(event.queued, cached) ? unchanged : gone;
+      return isAmong(event.queued, cached) ? unchanged : leftToReplica;
     case 'statusAnswered': {
       const { state } = event.status;
       if (!event.asked.waitsThere || state === 'queued') return unchanged;
       if (state === 'not_found') return lose(cached);
-      return cached.stopped && state === 'cancelled' ? unchanged : gone;
+      return cached.stopped && state === 'cancelled' ? unchanged : leftToReplica;
     }
     case 'edited': {
       const { content, attachments } = event;
