@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { symlink } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 import { afterEach, describe, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
 import type { Machine } from '@/model/machine/machine';
@@ -270,6 +271,27 @@ it('a message for an idle agent can be deleted until the agent begins, if the ag
   await client.until(() => control.received(sessionId).length);
   expect(control.received(sessionId).map(({ text }) => text)).toEqual(['second']);
 });
+
+it.each([0, 50])(
+  'a message for an interrupted agent waits until the agent has finished its task (start delay: %i ms)',
+  async (startDelay) => {
+    const service = await start();
+    const { control } = service;
+    const { client } = await signedIn(service);
+    const sessionId = control.addSession({ ...HOME, workDir: 'a' }).id;
+    control.scriptReply(HOME.machineId, [{ do: 'ask', title: 'Go on?', content: '' }]);
+    control.say(sessionId, 'first');
+    await client.until(() => control.questions(sessionId).length);
+    control.setStartDelay(HOME.machineId, startDelay);
+    control.restartDaemon(HOME.machineId);
+    control.say(sessionId, 'second');
+    await delay(200);
+    expect(control.queued(sessionId)).toEqual(['second']);
+    control.continueTasks(HOME.machineId);
+    control.answer(sessionId, control.questions(sessionId)[0]?.permissionId ?? '');
+    await client.until(() => control.received(sessionId).length === 2);
+  },
+);
 
 it('an agent that asks two questions at once goes on when both are answered', async () => {
   const service = await start();

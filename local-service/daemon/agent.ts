@@ -160,7 +160,7 @@ export class Agent {
     const known = this.deliveries.get(message.clientMessageId);
     if (known) return known;
     const startDelay = this.host.startDelay();
-    const hasToWait = this.busy || this.waiting.length > 0 || startDelay > 0;
+    const hasToWait = !!this.run || this.waiting.length > 0 || startDelay > 0;
     const delivery: Delivery = {
       ...message,
       deliveryState: hasToWait ? 'queued' : 'committed',
@@ -171,7 +171,7 @@ export class Agent {
     this.writeUserMessage(delivery);
     if (hasToWait) {
       this.waiting.push(delivery);
-      if (!this.busy) void this.beginAfter(startDelay);
+      if (!this.run) void this.beginAfter(startDelay);
     } else {
       this.run = newRun();
       // The request is answered before the agent begins.
@@ -287,7 +287,7 @@ export class Agent {
   /** Lets an idle agent begin with the first message of its queue, which may have changed by then. */
   private async beginAfter(ms: number): Promise<void> {
     await pause(ms, undefined, { signal: this.host.closed }).catch(() => {});
-    const next = this.busy || this.host.closed.aborted ? undefined : this.waiting.shift();
+    const next = this.run || this.host.closed.aborted ? undefined : this.waiting.shift();
     if (!next) return;
     this.run = newRun();
     this.host.queueChanged();
