@@ -93,12 +93,12 @@ const lastStepIn = (session: Session | null): string =>
  * opened the conversation too.
  */
 async function hasGoneOn(accountId: string, sessionId: string): Promise<boolean> {
-  const { isTold, storedAt, lastStep } = roomExitOf(accountId, sessionId).get() ?? {};
+  const { isTold, leftText, storedAt, lastStep } = roomExitOf(accountId, sessionId).get() ?? {};
   const draft = getChatDraft(accountId, sessionId);
-  const hasText =
-    getChatOutboundMessages(accountId, sessionId).length > 0 || (draft && !draft.isOrphan);
-  // Texts from before the exit were put aside before the person was told.
-  if (isTold && hasText) return true;
+  // Messages from before the exit became a part of the draft before the person was told.
+  const hasWritten =
+    getChatOutboundMessages(accountId, sessionId).length > 0 || (draft && draft.text !== leftText);
+  if (isTold && hasWritten) return true;
   const session = await sessionAccountClient.getSession(sessionId).catch(unlessGone);
   if (!session) return false;
   return toMs(session.userState?.lastReadAt) > toMs(storedAt) && lastStepIn(session) !== lastStep;
@@ -147,7 +147,8 @@ async function endWork(
   await tell(end());
   assertCurrent();
   if (!isUnreachable) return stored.remove();
-  stored.save({ ...exit, waiting: [], isTold: true });
+  const leftText = getChatDraft(accountId, sessionId)?.text;
+  stored.save({ ...exit, waiting: [], isTold: true, leftText });
   // The machine may have come back meanwhile.
   if (onlineMachines() !== machinesBefore) await finish(accountId, sessionId, isCurrent, false);
 }

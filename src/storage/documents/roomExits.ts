@@ -1,4 +1,12 @@
-import { flag, listOrEmpty, nonEmptyText, record, textOrEmpty, time } from '@/model/read/fields';
+import {
+  flag,
+  listOrEmpty,
+  nonEmptyText,
+  record,
+  text,
+  textOrEmpty,
+  time,
+} from '@/model/read/fields';
 import { accountDocument } from '@/storage/documents/accountDocument';
 
 /** One of the person's own agents that is about to leave its room, or to start over there with a new conversation. */
@@ -14,6 +22,8 @@ export interface RoomExit {
   lastStep?: string;
   /** Whether the person has read that the agent's task may still be running, because its machine could not be reached. */
   isTold?: boolean;
+  /** The text of the conversation's draft when the person had read that. Missing if there was no draft. */
+  leftText?: string;
 }
 
 const readExit = record<RoomExit>({
@@ -23,6 +33,7 @@ const readExit = record<RoomExit>({
   storedAt: time,
   lastStep: nonEmptyText,
   isTold: flag,
+  leftText: text,
 });
 
 /**
