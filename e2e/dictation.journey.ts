@@ -36,6 +36,15 @@ async function openTalk(opening: Opening = {}, openApp = open) {
   return { ...app, text: () => at(app.page, 'chat-input').inputValue() };
 }
 
+const openRoom = () =>
+  open({
+    path: '/room-workspace?roomId=room_product',
+    signedIn: true,
+    demo: true,
+    microphone: true,
+    stored,
+  });
+
 const expectMicrophoneClosed = (page: Page) =>
   expect.poll(() => microphoneTracks(page), PATIENT).not.toContain('live');
 
@@ -141,6 +150,17 @@ test('a correction takes a sent message back, and a person who then leaves reads
   await answer(page, 'OK');
 });
 
+test('a person who opens another tab of a room reads that their message to the room was not sent', async () => {
+  const { page, control } = await openRoom();
+  control.withholdVoiceFrames('/voice/asr', 'end');
+  await button(page, '语音输入').click();
+  await expect.poll(() => at(page, 'room-input').inputValue(), PATIENT).toMatch(/^嗯，请/);
+  await at(page, 'room-send').click();
+  await page.keyboard.press('Backspace');
+  await at(page, 'room-tab-sess_helper').click();
+  await page.getByText('你的消息没有发出').waitFor();
+});
+
 test('on a desktop, Enter ends a dictation, and the next Enter sends the message with its last words', async () => {
   const { page, control, text } = await openTalk({}, openDesktop);
   control.withholdVoiceFrames('/voice/asr', 'end');
@@ -209,13 +229,7 @@ test('if the browser provides no live sound, a clip is recorded, and sent after 
 });
 
 test('a room gets the recognised words without a correction, and opening another tab of the room ends the dictation', async () => {
-  const { page, control } = await open({
-    path: '/room-workspace?roomId=room_product',
-    signedIn: true,
-    demo: true,
-    microphone: true,
-    stored,
-  });
+  const { page, control } = await openRoom();
   const text = (input: string) => () => at(page, input).inputValue();
   async function dictateInto(input: string): Promise<void> {
     await at(page, input).fill('abc');

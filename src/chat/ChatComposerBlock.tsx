@@ -52,8 +52,9 @@ export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
 
   const isPicking = useModelState(picker, ({ visible }) => visible);
   const isCovered = showModelSelector || showSessionDetails || fileDrawerOpen || isPicking;
-  const isShown = useContext(RoomWorkspaceActivityContext) && !isCovered;
-  useDictationInSight(chat.voice, isShown, (message) => showToast(message, 'error'));
+  const isOpen = useContext(RoomWorkspaceActivityContext);
+  const sight = { isOpen, isShown: isOpen && !isCovered };
+  useDictationInSight(chat.voice, sight, (message) => showToast(message, 'error'));
   /** Ends the dictation before a system picker covers the level meter. */
   const covering = (pick: () => Promise<void>) => () => {
     chat.voice.leave();

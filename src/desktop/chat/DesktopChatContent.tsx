@@ -86,7 +86,8 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
   const goBack = useGoBack();
   const deleting = useModelState(chat.sessionActions, (actions) => actions.deleting);
   useInstallPrompt(chat, !embedded);
-  useDictationInSight(chat.voice, use(RoomWorkspaceActivityContext), showToast);
+  const isOpen = use(RoomWorkspaceActivityContext);
+  useDictationInSight(chat.voice, { isOpen, isShown: isOpen }, showToast);
 
   const conversation = useDroppedFiles(chat);
   const files = useFilesBeside(chat);

@@ -41,6 +41,8 @@ interface RoomComposerProps extends RoomComposerInputs {
   ref?: Ref<RoomComposerHandle>;
   room: Room;
   membership: RoomMembership | null;
+  /** Whether the conversation is visible in the page or screen around it. */
+  isOpen: boolean;
   /** False while another page or screen covers the composer. The microphone is then off. */
   isShown: boolean;
 }
@@ -79,7 +81,7 @@ type WritableProps = Omit<RoomComposerProps, 'room' | 'membership'> & {
   roomId: string;
 };
 
-function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: WritableProps) {
+function WritableComposer({ ref, accountId, roomId, isOpen, isShown, ...inputs }: WritableProps) {
   const { members, offline, onShowLatest } = inputs;
   const styles = useStyles();
   const { t } = useTranslation();
@@ -96,7 +98,7 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
 
   const { picker, selection } = useMentionCursor(input, state, composer);
 
-  useDictationInSight(composer.dictation, isShown && !pickerOpen);
+  useDictationInSight(composer.dictation, { isOpen, isShown: isShown && !pickerOpen });
 
   const canAttach = roomFileBlockReason(state, offline) === null;
   const menuOpen = state.menuOpen && canAttach;

@@ -89,6 +89,7 @@ function Conversation(props: RoomConversationScreenProps & { userId: string | un
         membership={held.membership}
         members={members}
         offline={offline}
+        isOpen={readActive}
         isShown={readActive && !profile && !opened}
         conversation={conversation}
         onShowLatest={(how) => list.current?.toLatest(how)}

@@ -6,20 +6,26 @@ import { useLatest } from '@/ui/useLatest';
 import { describeDictationError } from './describeDictationError';
 import type { VoiceDraft } from './voiceDraftState';
 
+interface Sight {
+  /** False while another conversation is shown in the same screen. */
+  isOpen: boolean;
+  /** Whether the level meter can be seen. A sheet of the open conversation may hide the meter too. */
+  isShown: boolean;
+}
+
 /**
- * Closes the microphone when the level meter is out of sight: when its screen closes, when another screen
- * covers that screen, and while `isShown` is false because something else hides the meter.
+ * Closes the microphone when the level meter is out of sight, also because its screen closes or another screen covers it.
  *
  * `tellFailure` is called once for each failed dictation, as soon as the person sees the composer. Leave it out if the
  * composer itself shows the reason.
  */
 export function useDictationInSight(
   voice: VoiceDraft,
-  isShown: boolean,
+  { isOpen, isShown }: Sight,
   tellFailure: (message: string) => void = () => {},
 ): void {
   const latestTell = useLatest(tellFailure);
-  useFocusEffect(voice.focus);
+  useFocusEffect(useCallback(() => (isOpen ? voice.focus() : undefined), [voice, isOpen]));
   useFocusEffect(
     useCallback(() => {
       if (!isShown) return;

@@ -47,6 +47,8 @@ interface Props extends RoomComposerInputs {
   accountId: string;
   room: Room;
   membership: RoomMembership | null;
+  /** Whether the conversation's pane is visible. */
+  isOpen: boolean;
   /** Whether the composer is visible. When another pane covers it, a running dictation ends. */
   isShown: boolean;
   /** From `useOpening`. When it changes, the composer may take the cursor. */
@@ -89,7 +91,7 @@ const SEND_LABELS = {
 } as const;
 
 function WritableComposer(props: Omit<Props, 'membership'>) {
-  const { ref, accountId, room, isShown, opening, dropTarget, ...inputs } = props;
+  const { ref, accountId, room, isOpen, isShown, opening, dropTarget, ...inputs } = props;
   const { members, offline } = inputs;
   const { t } = useTranslation();
   const { state, composer, input, dictated } = useRoomComposer(accountId, room.id, inputs, ref);
@@ -97,7 +99,7 @@ function WritableComposer(props: Omit<Props, 'membership'>) {
   const { typography } = useChatFontSize();
   usePlacedCursor(input, selection, composer);
   useConversationKeys(input, composer.dictation);
-  useDictationInSight(composer.dictation, isShown);
+  useDictationInSight(composer.dictation, { isOpen, isShown });
 
   const mentions = useMentionList(composer, members, accountId);
   const active = mentions.items[mentions.activeIndex];

@@ -116,6 +116,7 @@ function Conversation(props: Props & { accountId: string }) {
         members={members}
         offline={offline}
         membership={conversationState.membership}
+        isOpen={readActive}
         isShown={readActive && !opened}
         opening={opening}
         dropTarget={area}
