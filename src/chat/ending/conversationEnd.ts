@@ -7,7 +7,7 @@ import type { ScheduleClient } from '@/schedules/scheduleClient';
 import { countWorkersAtWork } from './workersAtWork';
 
 // What ends with a conversation. The agent may be working when its conversation ends, and scheduled tasks would start
-// the agent again later, although no screen shows the conversation any more.
+// the agent again later, although the person has ended the conversation.
 //
 // "Delete session", "Delete agent" and "Start over" ask the question of step 1, and then only delete: service and machines
 // end the work of deleted sessions themselves (`endingSchedules.ts`). "Leave group" follows all these steps:

@@ -18,11 +18,14 @@ export interface RoomExit {
   waiting: string[];
   /** When the exit was stored, by the service's clock. */
   storedAt?: string;
-  /** The last step of the person in the conversation by then. Missing if an earlier version of the app has stored the exit. */
+  /**
+   * Identifies the person's last message at that time, or the question for whose answer the agent waited. Missing if an
+   * earlier version of the app has stored the exit.
+   */
   lastStep?: string;
   /** Whether the person has read that the agent's task may still be running, because its machine could not be reached. */
   isTold?: boolean;
-  /** The text of the conversation's draft when the person had read that. Missing if there was no draft. */
+  /** Only together with `isTold`: the text of the conversation's draft at that time. Missing if there was no draft. */
   leftText?: string;
 }
 

@@ -6,7 +6,7 @@ import type { VoiceDraftTarget } from './voiceDraftState';
 export interface Place {
   start: number;
   end: number;
-  /** The text when the place was added at its end. */
+  /** The composer's whole text when the place was added. The place was then at its end. */
   baseDraft: string;
   /** Whether somebody else has changed the text up to `end`. White space at the end doesn't count. */
   isTouched: boolean;

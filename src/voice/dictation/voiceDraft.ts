@@ -165,7 +165,7 @@ export function createVoiceDraft(
     store.setState({ transcript });
   }
 
-  /** The correction replaces the whole text. So it comes only if nobody else has changed the text, or is going to. */
+  /** The correction replaces the whole text. So it comes only if nothing else has changed the text, or is about to. */
   const mayCorrect = (dictation: Dictation) =>
     unfinished.has(dictation) &&
     unfinished.size === 1 &&
