@@ -48,8 +48,8 @@ interface PermissionState {
 }
 
 /**
- * The question that the agent waits for, and the person's answer to it. A failed request is not repeated by
- * itself.
+ * The question that the agent waits for, and the person's answer to it. If no answer comes from the machine, the person
+ * has to choose again.
  */
 export function createPermissionAnswer(
   chat: ChatSession,

@@ -19,7 +19,7 @@ interface VoiceDraftOptions {
   sessionId: string;
   /** False in a room: there the service neither refines words nor accepts a clip. */
   sessionDraftEnabled?: boolean;
-  /** The conversation's name, as the title of a dialog. */
+  /** The conversation's name, as the title of a dialog. Empty if the conversation was deleted. */
   title(): string;
 }
 
@@ -117,7 +117,8 @@ export function createVoiceDraft(
     onChange: (isSending) => store.setState({ isSending }),
     tellUnsent() {
       // Somebody who has read that words are missing knows that the message was not sent.
-      if (!failure || !isFailureTold) ports.tellElsewhere(title(), 'voice_unsent');
+      const isKnown = failure && isFailureTold;
+      if (title() && !isKnown) ports.tellElsewhere(title(), 'voice_unsent');
     },
   });
 
