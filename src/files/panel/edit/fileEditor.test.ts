@@ -19,6 +19,15 @@ async function editing(content: string | Uint8Array = 'old') {
   };
 }
 
+/** Presses "Back" during a save that doesn't end. The file closes after ten seconds. */
+async function leaveDuringSave({ closeFile }: Awaited<ReturnType<typeof editing>>['panel']) {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const leaving = closeFile();
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  await leaving;
+}
+
 test.each([
   ['GBK', Uint8Array.of(0xc4, 0xe3, 10)],
   ['a cut character', Uint8Array.of(97, 10, 0xe4, 0xbd)],
@@ -195,11 +204,7 @@ test('a file can be left if saving takes long; a late failure is told, and the t
   control.next('fs.write', { type: 'refuse' });
   const release = holdNextAnswer();
   const saving = panel.editor.save();
-  vi.useFakeTimers({ toFake: ['setTimeout'] });
-  const leaving = panel.closeFile();
-  await vi.advanceTimersByTimeAsync(10_000);
-  vi.useRealTimers();
-  await leaving;
+  await leaveDuringSave(panel);
   expect([shown().file, alert.mock.calls]).toEqual([null, []]);
   release();
   await saving;
@@ -246,11 +251,7 @@ test.each([
     panel.editor.change('edited');
     const release = holdNextAnswer();
     const saving = panel.editor.save();
-    vi.useFakeTimers({ toFake: ['setTimeout'] });
-    const leaving = panel.closeFile();
-    await vi.advanceTimersByTimeAsync(10_000);
-    vi.useRealTimers();
-    await leaving;
+    await leaveDuringSave(panel);
 
     await press('b.md');
     await panel.toggleEditing();
