@@ -105,6 +105,26 @@ test('a refused renaming keeps the typed name, and a refused deletion keeps the 
   await page.getByText('No projects yet').waitFor();
 });
 
+test('an agent that waits is found from the list of projects, even if the person has left its question with a half-written answer', async () => {
+  const { page, control } = await openProjects((control) => {
+    addTalk(control, 's1');
+    control.scriptReply(HOME.machineId, [{ do: 'ask', title: 'Go on?', content: 'rm -r old' }]);
+    control.say('s1', 'Tidy up');
+  });
+  const row = at(page, 'session-row-s1');
+  await project(page, 'atlas').click();
+  await row.click();
+  await at(page, 'chat-input').fill('Which files');
+  await page.goBack();
+  await row.getByText('Which files').waitFor();
+  await row.getByText('Approval needed').waitFor();
+  await at(page, 'project-back').click();
+  const question = project(page, 'atlas').getByText('Approval needed');
+  await question.waitFor();
+  control.setActivity('s1', null);
+  await question.waitFor({ state: 'detached' });
+});
+
 test('a pin stays after a reload, and the page of "~/…" waits for the machine to name its folder', async () => {
   const { page, control, url } = await openProjects((control) => {
     addTalk(control, 'old', { workDir: 'older' }, Date.now() - 60_000);

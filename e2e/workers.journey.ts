@@ -73,6 +73,8 @@ test('while a worker waits, the sidebar lists it, and its card in the open conve
   expect(await row.count()).toBe(0);
   workerAsks(control);
   await row.getByText('1', { exact: true }).waitFor();
+  for (const name of ['atlas', 'Publish'])
+    await page.getByRole('button', { name: `${name}, Approval needed` }).waitFor();
   await cards(page).getByText('Approval needed').click();
   await at(page, 'acp-permission-allow_once').click();
   await transcript(page).getByText('Published').waitFor();

@@ -11,6 +11,7 @@ import { fixedColors } from '@/ui/theme/fixedColors';
 import { getPinnedSurfaceColor } from '@/ui/theme/rowSurfaces';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { asksPerson } from './asksPerson';
 import { sessionOwnerName } from './describeSessionRow';
 import { useSessionDisplay } from './sessionDisplay';
 import { useSessionRow } from './useSessionRow';
@@ -32,7 +33,9 @@ function SessionRow({ session, actions }: { session: Session; actions: SessionRo
   const { title, isOwn, isReadOnly, isPinned, isExternal, ...row } = useSessionRow(session);
   const { summary, metaLabel, timeStr } = useSessionDisplay(session);
   const muted = isPinned && styles.mutedOnSurface;
-  const doing = summary.showPulse ? t('working') : summary.isSending ? t('msg_sending') : undefined;
+  const question = asksPerson(session) && t('approval_pending_title');
+  const isWorking = summary.showPulse && !question;
+  const doing = isWorking ? t('working') : summary.isSending ? t('msg_sending') : undefined;
 
   const offerActions = () =>
     alert(title, undefined, [
@@ -93,13 +96,20 @@ function SessionRow({ session, actions }: { session: Session; actions: SessionRo
           {summary.isSending && <Text tone="brand">[{t('msg_sending')}] </Text>}
           {summary.text || '\u00a0'}
         </Text>
-        <Text step="metadata" tone="muted" numberOfLines={1} style={[styles.meta, muted]}>
-          {isReadOnly
-            ? t('session_maintained_by', {
-                name: sessionOwnerName(session) || t('organization_member_unnamed'),
-              })
-            : metaLabel}
-        </Text>
+        {/* A draft on the left takes the place of the question, which is then shown here. */}
+        {question && summary.text !== question ? (
+          <Text step="metadata" tone="brand" numberOfLines={1} style={styles.meta}>
+            {question}
+          </Text>
+        ) : (
+          <Text step="metadata" tone="muted" numberOfLines={1} style={[styles.meta, muted]}>
+            {isReadOnly
+              ? t('session_maintained_by', {
+                  name: sessionOwnerName(session) || t('organization_member_unnamed'),
+                })
+              : metaLabel}
+          </Text>
+        )}
       </View>
       <View style={styles.separator} />
     </SwipeRow>
