@@ -58,8 +58,11 @@ export interface ChatWebViewMessage {
   ts: number;
   /** Markdown, or the plain text of a question. */
   content: string;
-  /** Whether the agent asks for a permission. The content is then the command that it wants to run. */
-  isQuestion?: boolean;
+  /**
+   * Given if the agent asks for a permission. The content is then the command that it wants to run. The title is empty if
+   * the agent has given none.
+   */
+  question?: { title: string };
   /**
    * A preview is sent as an address, never as data. The page requests missing previews when the attachment
    * comes near the screen.

@@ -22,6 +22,7 @@ export function chatPageTexts(t: TFunction): PageTexts {
     arguments: t('arguments'),
     result: t('result'),
     approvalNeeded: t('approval_pending_title'),
+    askedApproval: t('approval_asked'),
     command: t('command'),
     toolCall: t('tool_call'),
     toolCodeTruncated: t('tool_code_truncated', { count }),

@@ -16,6 +16,7 @@ const defaults = {
   arguments: '参数',
   result: '结果',
   approvalNeeded: '需要用户确认',
+  askedApproval: '请求确认：',
   command: '命令',
   toolCall: '工具调用',
   toolCodeTruncated: '已截断 __COUNT__ 字符，完整结果已保存。',

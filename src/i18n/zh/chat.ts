@@ -76,6 +76,7 @@ export const chat = {
   arguments: '参数',
   result: '结果',
   approval_pending_title: '需要用户确认',
+  approval_asked: '请求确认：',
   approval_gap_lines: '{{count}} 个空行',
   approval_gap_blanks: '{{count}} 个空白字符',
   acp_permission_response_failed: '你的选择未能送达，请检查机器后重试。',

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { ChatWebViewToolCall } from '@/chat-page/channel';
-import { toolCallToWeb } from '@/chat-page/chatMsgToWeb';
+import { chatMsgToWeb, toolCallToWeb } from '@/chat-page/chatMsgToWeb';
 import { messageHtml } from '@/chat-page/page/message/messageHtml';
 import { displayText } from '@/chat-page/page/message/messageText';
 import { createMessageRendering } from '@/chat-page/page/message/rendering';
@@ -8,6 +8,8 @@ import { timeSeparatorHtml } from '@/chat-page/page/message/timeSeparator';
 import { parseWorkerCard } from '@/chat-page/page/message/workerCard';
 import { agent, conversation, type Step, shell, tool, user } from '@/chat-page/recorded/messages';
 import { buildAttachmentMeta } from '@/model/message/attachment';
+import { envelopeToChatMessage } from '@/model/message/chatMessage';
+import { buildApprovalPendingPayload } from '@/model/message/messagePayload';
 import type { RunPhase } from '@/model/session/session';
 import { escapeHtml } from '@/model/text/escapeHtml';
 
@@ -306,6 +308,16 @@ it.each([
   expect(texts(html)).toEqual(['微信发送状态', ...shown]);
 });
 
+it.each([
+  ['with its title', 'Delete the table?', ['Delete the table?']],
+  ['alone, if the agent has given no title', undefined, []],
+])('a command for which the agent has asked a permission is quoted %s', (_, title, heading) => {
+  const payload = buildApprovalPendingPayload({ title, content: 'DROP TABLE a' });
+  const envelope = { id: 'm', sessionId: 's', role: 'agent', ts: 0, payload } as const;
+  const html = messageHtml(chatMsgToWeb(envelopeToChatMessage(envelope)));
+  expect(texts(html)).toEqual(['请求确认：', ...heading, 'DROP TABLE a']);
+});
+
 describe('invisible characters', () => {
   const trick = 'echo *a* \u202e; x';
   const sign = '<span class="unseen" data-sign="[U+202E]"><em>\u202e</em></span>';
@@ -321,12 +333,14 @@ describe('invisible characters', () => {
     ['a result', tool({ name: 'sh', result: trick }), `echo *a* ${sign}; x`],
     [
       'an approval',
-      agent(trick, { isQuestion: true }),
+      agent(trick, { question: { title: 'May I?' } }),
       `<span class="in-order">echo *a* ${sign}; x</span>`,
     ],
     [
       "an approval that begins like an agent's report",
-      agent(`[Agent 完成 · a](vantorel://session/sess_worker_1); ${trick}`, { isQuestion: true }),
+      agent(`[Agent 完成 · a](vantorel://session/sess_worker_1); ${trick}`, {
+        question: { title: 'May I?' },
+      }),
       `(vantorel://session/sess_worker_1); echo *a* ${sign}; x</span>`,
     ],
     ['a file', agent('[a\u202egnp.exe](a.exe)'), `>a${sign}gnp.exe</a>`],
@@ -339,7 +353,7 @@ describe('invisible characters', () => {
     const run = '\n'.repeat(60);
     const [command, result] = [
       tool({ name: 'sh', command: `a${run}b` }),
-      agent(`a${run}b`, { isQuestion: true }),
+      agent(`a${run}b`, { question: { title: 'May I?' } }),
     ].map(row);
     expect(result).toContain(
       `a\n<span class="unseen gap" data-sign="[59 个空行]"><em>${run.slice(2)}</em></span>\nb`,
