@@ -141,6 +141,7 @@ export const chat = {
   confirm_delete_session_action: 'Delete session',
   ending_stops_run: 'Running tasks will be stopped.',
   ending_stops_run_unknown: 'If a task is running, it will be stopped.',
+  ending_deletes_unsent: 'What you have not sent yet will be deleted too.',
   ending_deletes_schedules: '{{count}} scheduled tasks will be deleted too.',
   ending_deletes_schedules_one: '{{count}} scheduled task will be deleted too.',
   ending_deletes_schedules_unknown: 'If there are scheduled tasks, they will be deleted too.',

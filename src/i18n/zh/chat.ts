@@ -136,6 +136,7 @@ export const chat = {
   confirm_delete_session_action: '删除会话',
   ending_stops_run: '正在执行的任务会停止。',
   ending_stops_run_unknown: '如果有任务正在执行，也会停止。',
+  ending_deletes_unsent: '你还没发出的内容会一并删除。',
   ending_deletes_schedules: '{{count}} 个定时任务会一并删除。',
   ending_deletes_schedules_unknown: '如果有定时任务，也会一并删除。',
   ending_leaves_workers: '协助处理的 {{count}} 个 Agent 还在工作，或在等你答复。',
