@@ -58,6 +58,12 @@ test('the settings are applied to the native projects', () => {
   expect(ios.infoPlist.UIViewControllerBasedStatusBarAppearance).toBe(true);
 });
 
+test('the iOS app has the scenes that iOS 27 demands, and compiles its libraries itself', () => {
+  const { UISceneConfigurations } = ios.infoPlist.UIApplicationSceneManifest;
+  expect(UISceneConfigurations).toHaveProperty('UIWindowSceneSessionRoleApplication');
+  expect(ios.podfileProperties.EXPO_USE_PRECOMPILED_MODULES).toBe('false');
+});
+
 test('pictures can be saved without permission to read the photo library', () => {
   expect(ios.infoPlist.NSPhotoLibraryAddUsageDescription).toContain('存入相册');
   expect(ios.infoPlist.NSPhotoLibraryUsageDescription).toContain('只读取你选择的照片');

@@ -70,7 +70,8 @@ test.each(translations)('a text of %s has the same placeholders as the Chinese o
 
 test('iOS also shows its own texts, such as "Paste", in every language of the app', () => {
   const appConfig = createRequire(import.meta.url)('../../app.config.js');
-  const names: string[] = appConfig({ config: { ios: {} } }).ios.infoPlist.CFBundleLocalizations;
+  const { infoPlist } = appConfig({ config: { ios: {}, plugins: [] } }).ios;
+  const names: string[] = infoPlist.CFBundleLocalizations;
   expect(names.map((name) => name.split('-')[0])).toEqual([...LANGUAGES]);
 });
 
