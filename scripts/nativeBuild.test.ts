@@ -7,17 +7,16 @@ import { compileModsAsync } from 'expo/config-plugins';
 import { expect, onTestFinished, test } from 'vitest';
 import { darkColors, lightColors } from '@/ui/theme/theme';
 
-const expo = (env: Record<string, string>) =>
+/** Runs a command of Expo, and returns the JSON that it prints. */
+const run = (command: string, env: Record<string, string>) =>
   JSON.parse(
-    execFileSync(
-      process.execPath,
-      ['node_modules/expo/bin/cli', 'config', '--type', 'introspect', '--json'],
-      {
-        encoding: 'utf8',
-        env: { ...process.env, EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1', ...env },
-      },
-    ),
+    execFileSync(process.execPath, `node_modules/expo/bin/${command} --json`.split(' '), {
+      encoding: 'utf8',
+      env: { ...process.env, EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1', ...env },
+    }),
   );
+
+const expo = (env: Record<string, string>) => run('cli config --type introspect', env);
 
 const UPDATES_URL = { EXPO_PUBLIC_UPDATES_URL: 'https://updates.example/manifest' };
 const config = expo({ EXPO_PUBLIC_GOOGLE_SERVICES_FILE: './push.json', ...UPDATES_URL });
@@ -62,6 +61,19 @@ test('the iOS app has the scenes that iOS 27 demands, and compiles its libraries
   const { UISceneConfigurations } = ios.infoPlist.UIApplicationSceneManifest;
   expect(UISceneConfigurations).toHaveProperty('UIWindowSceneSessionRoleApplication');
   expect(ios.podfileProperties.EXPO_USE_PRECOMPILED_MODULES).toBe('false');
+});
+
+const JPUSH = ['jcore-react-native', 'jpush-react-native'];
+
+test.each([
+  ['android', '0123456789abcdef01234567', JPUSH],
+  ['android', '', []],
+  ['ios', '0123456789abcdef01234567', []],
+])('an app for %s, built with the JPush key "%s", contains %j', (platform, key, contained) => {
+  const env = { EXPO_PUBLIC_JPUSH_APP_KEY: key };
+  const { dependencies } = run(`autolinking react-native-config --platform ${platform}`, env);
+  expect(Object.keys(dependencies)).toContain('react-native-webview');
+  expect(JPUSH.filter((name) => name in dependencies)).toEqual(contained);
 });
 
 test('pictures can be saved without permission to read the photo library', () => {

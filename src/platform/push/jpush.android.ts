@@ -29,4 +29,5 @@ const linkedJPush: JPush = {
   },
 };
 
+/** Null in an app that was built without a key for JPush, and so does not contain it. */
 export const jpush: JPush | null = NativeModules.JPushModule ? linkedJPush : null;

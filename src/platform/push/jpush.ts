@@ -1,4 +1,4 @@
 import type { JPush } from './types';
 
-/** There is no JPush on an iPhone. package.json keeps its native code out of the iOS build. */
+/** There is no JPush on an iPhone. `react-native.config.js` keeps its native code out of the iOS build. */
 export const jpush: JPush | null = null;

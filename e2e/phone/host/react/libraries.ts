@@ -91,8 +91,6 @@ export function libraries(
       isFileUploadSupported: async () => true,
       shouldStartLoadWithLockIdentifier: answerWebView,
     },
-    // This module is linked, but does nothing in a build without a key.
-    ...(platform === 'android' && { JPushModule: {} }),
     ReactNativeBlobUtil: {
       getConstants: () => ({}),
       addListener: quiet,
@@ -123,6 +121,8 @@ export const ABSENT = new Set([
   'AccessibilityInfo',
   'AccessibilityManager',
   'RNEdgeToEdge',
+  // Only an Android build with a key for JPush contains this.
+  'JPushModule',
   // These are for developers.
   'EXDevLauncher',
   'ExpoGo',
