@@ -83,22 +83,21 @@ test('with a captcha, no code is requested before the captcha is solved', async 
       control.next('GET /auth/public-config', { type: 'refuse', status: 503 });
     },
   });
+  await page.route('**/captcha.js', (route) => route.abort(), { times: 1 });
   await at(page, 'phone-input').fill('13800138000');
   await at(page, 'send-code-btn').click();
-
-  const challenge = page.frameLocator('iframe');
-  await challenge.getByRole('button').first().waitFor();
-  // The page posts this message if the vendor's script is missing.
-  await challenge.locator('body').evaluate((_, message) => {
-    Reflect.get(window, 'ReactNativeWebView').postMessage(message);
-  }, '{"ret":-1}');
   await page.getByText('The security check could not be loaded.').waitFor();
   await at(page, 'send-code-btn').click();
-  await challenge.getByRole('button').first().waitFor();
-  expect(await challenge.locator('body').getAttribute('data-app-id')).toBe('a"b\\c');
+
+  const captcha = page.frameLocator('iframe');
+  const solve = captcha.frameLocator('iframe').getByRole('button', { name: 'I am a person' });
+  await solve.waitFor();
+  expect(await captcha.locator('body').getAttribute('data-app-id')).toBe('a"b\\c');
+  // The vendor learns the website, but not the page.
+  expect(await captcha.locator('body').evaluate(() => location.pathname)).toBe('/');
   expect(control.requests('POST /auth/send-code')).toEqual([]);
   // Presses the button by keyboard, because a click could miss the button while the sheet slides in.
-  await challenge.getByRole('button').first().press('Enter');
+  await solve.press('Enter');
   await page.getByText(/^Resend in/).waitFor();
   expect(await focused(page)).toBe('code-input');
   expect(control.requests('POST /auth/send-code')[0]?.body).toMatchObject({

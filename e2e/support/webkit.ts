@@ -39,7 +39,8 @@ export async function openWebKit(driverPath: string) {
     return value;
   }
 
-  const session = await begin(driver, () =>
+  // The driver accepts connections only a moment after its start.
+  const session = await retry(driver, () =>
     ask<{ sessionId: string }>('', {
       capabilities: { alwaysMatch: { 'webkitgtk:browserOptions': { args: ['--automation'] } } },
     }),
@@ -69,6 +70,9 @@ export async function openWebKit(driverPath: string) {
     act: (device: { type: string; parameters?: object; actions: object[] }) =>
       command('actions', { actions: [{ id: device.type, ...device }] }),
     open: (url: string) => command('url', { url }),
+    /** Waits for an iframe in the page. Later commands go to the page inside this iframe. */
+    enterFrame: () => retry(driver, () => command('frame', { id: 0 })),
+    leaveFrames: () => command('frame', { id: null }),
     click: async (testId: string) => command(`element/${await find(testId)}/click`),
     type: async (testId: string, text: string) =>
       command(`element/${await find(testId)}/value`, { text }),
@@ -79,8 +83,8 @@ export async function openWebKit(driverPath: string) {
   };
 }
 
-/** Repeats the first request until the driver accepts connections, for at most ten seconds. */
-async function begin<T>(driver: ChildProcess, attempt: () => Promise<T>): Promise<T> {
+/** Repeats a request until it succeeds, for at most ten seconds. */
+async function retry<T>(driver: ChildProcess, attempt: () => Promise<T>): Promise<T> {
   for (let tries = 0; ; tries++) {
     try {
       return await attempt();

@@ -20,7 +20,7 @@ export interface WebFrameProps {
   appView?: boolean;
   /**
    * Whether the page contains another company's script, such as a captcha. This script may load any address.
-   * Phone only.
+   * In a browser, the page has no sandbox, so the script could read the app's storage.
    */
   foreign?: boolean;
   /** A video in the page starts by itself, plays inside the page and may fill the screen. */

@@ -15,12 +15,17 @@ const scriptLiteral = (text: string): string => JSON.stringify(text).replace(/</
 const attribute = (text: string): string =>
   text.replace(/&/g, '&amp;').replace(/"/g, '&quot;').replace(/</g, '&lt;');
 
+/**
+ * The vendor takes people for robots if it doesn't learn on which website they are. So the page names the
+ * website in its requests, even where the app's own page keeps its address private.
+ */
 export function buildCaptchaPage(appId: string, scriptUrl = CAPTCHA_SCRIPT_URL): string {
   return `<!doctype html>
 <html lang="${i18n.language}">
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">
+<meta name="referrer" content="origin">
 <style>body { margin: 0; background: #fff; }</style>
 <script src="${attribute(scriptUrl)}"></script>
 </head>
