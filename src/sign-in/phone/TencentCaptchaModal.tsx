@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, View } from 'react-native';
 import { WebFrame } from '@/platform/webFrame';
+import { CAPTCHA_SCRIPT_URL } from '@/service/settings';
 import { buildCaptchaPage, readCaptchaMessage } from '@/sign-in/phone/captchaPage';
 import { AppModal } from '@/ui/modal/AppModal';
 import { Text } from '@/ui/Text';
@@ -51,6 +52,8 @@ function CaptchaSheet({ appId, onClose, onVerified, onFailed }: Omit<Props, 'vis
           <WebFrame
             foreign
             html={page}
+            // The vendor takes people for robots if the page has no address, and recommends this one.
+            baseUrl={CAPTCHA_SCRIPT_URL}
             title={t('app_name')}
             onMessage={receive}
             testID="captcha-page"
