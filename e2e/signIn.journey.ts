@@ -96,8 +96,8 @@ test('with a captcha, no code is requested before the captcha is solved', async 
   // The vendor learns the website, but not the page.
   expect(await captcha.locator('body').evaluate(() => location.pathname)).toBe('/');
   expect(control.requests('POST /auth/send-code')).toEqual([]);
-  // Presses the button by keyboard, because a click could miss the button while the sheet slides in.
-  await solve.press('Enter');
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
   await page.getByText(/^Resend in/).waitFor();
   expect(await focused(page)).toBe('code-input');
   expect(control.requests('POST /auth/send-code')[0]?.body).toMatchObject({
