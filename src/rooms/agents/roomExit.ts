@@ -10,6 +10,7 @@ import { unlessGone } from '@/model/failure/apiErrorStatus';
 import { whenever } from '@/model/screen/whenever';
 import { type Session, waitsForPerson } from '@/model/session/session';
 import { useMachinesStore } from '@/model/stores/machinesStore';
+import { sessionById } from '@/model/stores/sessionsStore';
 import { toMs } from '@/model/text/time';
 import { scheduleClient } from '@/schedules/scheduleClient';
 import { serviceNowText } from '@/service/http/serviceClock';
@@ -82,7 +83,7 @@ function describeExit({ waiting, isTold }: RoomExit, left: LeftWork): string {
 }
 
 /** Identifies the person's last message, or the question for whose answer the agent waits. */
-const lastStepIn = (session: Session | null): string =>
+const lastStepIn = (session: Session | undefined): string =>
   waitsForPerson(session?.activity)
     ? `question ${session?.bodyRevision}`
     : `message ${session?.lastUserMessageAt}`;
@@ -133,7 +134,8 @@ async function endWork(
   let isUnreachable = false;
   const end = async () => {
     const left = await endOpenWork([sessionId], scheduleClient, async () => {
-      const runEnd = await endAgentRun(sessionId, async (texts) => {
+      const { wasWorking } = exit;
+      const runEnd = await endAgentRun({ sessionId, wasWorking }, async (texts) => {
         assertCurrent();
         stored.save({ ...exit, waiting: [...exit.waiting, ...texts] });
         await flushRoomExits().catch(() => {});
@@ -189,7 +191,8 @@ export async function leaveRoomBy<Answer>(
   if (!accountId || agents.length === 0) return change();
   const attempts = agents.map((agent) => ({ ...agent, isCurrent: beginAttempt(agent.sessionId) }));
   const storing = attempts.map(async ({ sessionId, agentName, isCurrent }) => {
-    const session = await inTime(sessionAccountClient.getSession(sessionId));
+    const session =
+      (await inTime(sessionAccountClient.getSession(sessionId))) ?? sessionById(sessionId);
     if (!isCurrent()) return;
     const exit = roomExitOf(accountId, sessionId);
     // After a new start, the messages that wait on this device are in the new conversation's composer.
@@ -200,6 +203,7 @@ export async function leaveRoomBy<Answer>(
       waiting: [...(exit.get()?.waiting ?? []), ...unsent],
       storedAt: serviceNowText(),
       lastStep: lastStepIn(session),
+      wasWorking: session && !!session.activity,
     });
   });
   await Promise.all(storing);

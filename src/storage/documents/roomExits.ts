@@ -23,6 +23,8 @@ export interface RoomExit {
    * earlier version of the app has stored the exit.
    */
   lastStep?: string;
+  /** Whether the agent worked at that time. Missing if this was unknown. */
+  wasWorking?: boolean;
   /** Whether the person has read that the agent's task may still be running, because its machine could not be reached. */
   isTold?: boolean;
   /** Only together with `isTold`: the text of the conversation's draft at that time. Missing if there was no draft. */
@@ -35,6 +37,7 @@ const readExit = record<RoomExit>({
   waiting: listOrEmpty(nonEmptyText),
   storedAt: time,
   lastStep: nonEmptyText,
+  wasWorking: flag,
   isTold: flag,
   leftText: text,
 });

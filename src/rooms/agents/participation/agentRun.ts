@@ -88,10 +88,14 @@ type RunEnd = 'stopped' | 'unreachable' | 'unconfirmed';
  * because the agent would begin with the next one as soon as its run is stopped. `noteWaiting` gets the texts of the
  * messages that are removed, before and after each attempt.
  *
+ * `wasWorking`: whether the agent worked when it left; undefined if this is unknown. A machine that has just started says
+ * that the agent is idle, and goes on with the agent's task later. So "idle" alone does not mean that nothing has to be
+ * stopped.
+ *
  * Never fails. Only "stopped" means that certainly nothing runs any more.
  */
 export async function endAgentRun(
-  sessionId: string,
+  { sessionId, wasWorking }: { sessionId: string; wasWorking?: boolean },
   noteWaiting: (texts: string[]) => Promise<void>,
 ): Promise<RunEnd> {
   const removed: string[] = [];
@@ -118,7 +122,7 @@ export async function endAgentRun(
         if (!status) removed.push(textOf(entry));
         else if (status.state === 'queued') isEmpty = false;
       }
-      if (busy !== false || shownRunId(session)) {
+      if (busy !== false || wasWorking !== false || shownRunId(session)) {
         const params = { ...identity, sessionId, agentType, agentSessionId, workDir };
         await requestChatAbort((frame) => chat.change((send) => send(frame), 'repeatable'), params);
       }
