@@ -1,5 +1,5 @@
 import { useIsFocused, useRouter } from 'expo-router';
-import { useRef, useState } from 'react';
+import { useReducer, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { describeAgentDeletion } from '@/agents/describeAgentDeletion';
@@ -44,10 +44,13 @@ interface Props {
  * that is not in front asks nothing, and another page for the same agent can show its running save.
  */
 export function DesktopAgentEditorPage(props: Props) {
-  return useIsFocused() && <Editor {...props} />;
+  // "New agent" in the sidebar leads from the form of a new agent to the same page, which then needs a new form. The old one
+  // may have created its agent already, and would change this agent instead of creating another one.
+  const [form, startAnew] = useReducer((count: number) => count + 1, 0);
+  return useIsFocused() && <Editor key={form} {...props} startAnew={startAnew} />;
 }
 
-function Editor(props: Props) {
+function Editor({ startAnew, ...props }: Props & { startAnew(): void }) {
   const { agent, avatar = null, isGone = false, forRoomId = '', ...after } = props;
   const { t } = useTranslation();
   const router = useRouter();
@@ -70,7 +73,12 @@ function Editor(props: Props) {
   const canSubmit = useCanSubmit(editor.form);
   const isLocked = useBriefLock(!!busy);
   // Changes that are being saved are not lost if the person leaves.
-  const guard = useUnsavedGuard({ isLocked, isChanged: isChanged && busy !== 'saving' });
+  const guard = useUnsavedGuard({
+    isLocked,
+    isChanged: isChanged && busy !== 'saving',
+    // A running creation stays in the form. When it has ended, the page of the new agent opens.
+    onLeft: () => !busy && startAnew(),
+  });
   const clientMissing = isClientMissing(form.values.machineId, useDesktopControlState());
 
   const deleteButton = useRef<View>(null);

@@ -13,9 +13,12 @@ type Navigation = () => void;
 export function useUnsavedGuard({
   isLocked,
   isChanged,
+  onLeft,
 }: {
   isLocked: boolean;
   isChanged: boolean;
+  /** Called after a control outside of the page has opened a page. This may be the same page again. */
+  onLeft(): void;
 }) {
   const [waiting, setWaiting] = useState<Navigation | null>(null);
   /** Whether the page itself navigates away. Then the person is not asked. */
@@ -28,11 +31,18 @@ export function useUnsavedGuard({
     else if (!isLocked) setWaiting(() => go);
   });
   usePreventRemove(isGuarded, ({ data }) => latestGuard()(() => navigation.dispatch(data.action)));
-  useEffect(() => desktopNavigationGuard.register((go) => latestGuard()(go)), [latestGuard]);
+  const latestOnLeft = useLatest(onLeft);
+  useEffect(
+    () =>
+      desktopNavigationGuard.register((go) =>
+        latestGuard()(() => {
+          go();
+          latestOnLeft()();
+        }),
+      ),
+    [latestGuard, latestOnLeft],
+  );
   useEffect(() => {
-    // After discarding the changes, the page may stay: "New agent" in the sidebar leads from the form of a new agent to the
-    // same form. Its next changes must not be lost without a question.
-    isLeaving.current = false;
     if (!isGuarded) return;
     const ask = (event: BeforeUnloadEvent) => {
       if (!isLeaving.current) event.preventDefault();
