@@ -1,3 +1,4 @@
+import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
@@ -93,8 +94,8 @@ it('somebody who goes on clicking "Back" leaves more than one page', async () =>
   await page.waitForURL('**/machines');
 });
 
-it("a project's file is read beside the chat, and saved unchanged", async () => {
-  const { page } = await openApp({ signedIn: true, demo: true, language: 'en' });
+/** Opens a file in the sidebar, and returns its row there. */
+async function openReadme(page: Page): Promise<Locator> {
   const atlas = page.getByRole('button', { name: /^atlas-web/ }).first();
   const files = page.getByRole('button', { name: 'Project Files' }).first();
   // The app also unfolds the project when it opens a chat there. If the press comes just then, it folds
@@ -108,8 +109,36 @@ it("a project's file is read beside the chat, and saved unchanged", async () => 
   const readme = page.getByRole('button', { name: 'README.md', exact: true });
   await readme.waitFor();
   await readme.press('Enter');
+  await at(page, 'project-file-preview-panel').getByRole('heading').first().waitFor();
+  return readme;
+}
+
+it('the download of a file goes on after the file was closed, and a failure is told', async () => {
+  const { page, control } = await openApp({ signedIn: true, demo: true, language: 'en' });
+  const readme = await openReadme(page);
+  const downloadAndClose = async () => {
+    // The open file may be read again at the same time.
+    control.next('project.fs.read', { type: 'wait', ms: 2000 }, 2);
+    await at(page, 'project-file-preview-download').click();
+    await at(page, 'project-file-preview-close').click();
+  };
+  const download = page.waitForEvent('download');
+  await downloadAndClose();
+  expect((await download).suggestedFilename()).toBe('README.md');
+
+  await readme.press('Enter');
+  await downloadAndClose();
+  control.setMachineOnline(HOME.machineId, false);
+  await page
+    .getByRole('dialog')
+    .getByText('Download failed: README.md (Machine is offline')
+    .waitFor();
+});
+
+it("a project's file is read beside the chat, and saved unchanged", async () => {
+  const { page } = await openApp({ signedIn: true, demo: true, language: 'en' });
+  const readme = await openReadme(page);
   const panel = at(page, 'project-file-preview-panel');
-  await panel.getByRole('heading').first().waitFor();
 
   const download = page.waitForEvent('download');
   await at(page, 'project-file-preview-download').click();

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { FilePreview } from '@/files/preview/FilePreview';
 import { NewerVersionLine } from '@/files/preview/NewerVersionLine';
+import { rejectionOf } from '@/files/project-fs/projectFsError';
 import type { ProjectFsRejection } from '@/files/project-fs/projectFsProtocol';
 import { folderOf } from '@/files/project-fs/projectPathClient';
 import { describeFailure } from '@/i18n/describeFailure';
@@ -14,7 +15,9 @@ import { withoutTrailingSeparators } from '@/model/text/fileName';
 import { joinFacts } from '@/model/text/joinFacts';
 import { ownValue } from '@/model/value/ownValue';
 import type { DesktopSavedFile } from '@/platform/desktopHost/files';
+import { alert } from '@/platform/dialogs';
 import { machineNameOf, projectTitle } from '@/projects/list/projectNames';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
@@ -144,7 +147,7 @@ function Failure({ error, onRetry }: { error: ProjectFsRejection; onRetry(): voi
   );
 }
 
-/** Saves the file on this computer. If the preview closes meanwhile, the outcome is not shown. */
+/** Saves the file on this computer. This goes on if the preview closes. A dialog then tells of a failure. */
 function Actions({ filename }: { filename: string }) {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -152,16 +155,27 @@ function Actions({ filename }: { filename: string }) {
   const [isBusy, setIsBusy] = useState(false);
   const [saved, setSaved] = useState<DesktopSavedFile | null>(null);
   const [error, setError] = useState('');
+  const isShown = useRef(false);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
 
   async function download(): Promise<void> {
+    const isSignedIn = whileSameAccount();
     setIsBusy(true);
     setSaved(null);
     setError('');
     try {
       setSaved(await files.downloadPreview());
     } catch (failure) {
-      const reason = describeFailure(failure, t('error_unknown'));
-      setError(t('download_failed_with_reason', { name: filename, reason }));
+      const known = ownValue(FAILURES, rejectionOf(failure).code);
+      const reason = known ? t(known) : describeFailure(failure, t('error_unknown'));
+      const message = t('download_failed_with_reason', { name: filename, reason });
+      if (isShown.current) setError(message);
+      else if (isSignedIn()) alert('', message);
     } finally {
       setIsBusy(false);
     }

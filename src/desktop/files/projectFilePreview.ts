@@ -191,10 +191,13 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
       if (returnFocusTestId) ports.focus(returnFocusTestId);
     },
 
-    /** Reads the file again, directly into the copy that the person saves. Null if the person cancels. */
+    /**
+     * Reads the file again, directly into the copy that the person saves. Goes on if the preview closes. Null if the
+     * person cancels.
+     */
     save(
       client: ProjectPathClient,
-      { requestId, file }: ProjectFilePreview,
+      { file }: ProjectFilePreview,
     ): Promise<DesktopSavedFile | null> {
       return ports.saveStream(
         file.name,
@@ -202,7 +205,6 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
           const chunk = await client.read(file.path, offset, limitBytes);
           return { ...chunk, bytes: bytesOf(chunk) };
         }),
-        { isCurrent: () => preview()?.requestId === requestId },
       );
     },
   };
