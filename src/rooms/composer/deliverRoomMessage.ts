@@ -1,6 +1,7 @@
 import { delay } from '@/model/async/delay';
 import { isDenied } from '@/model/failure/apiErrorStatus';
 import type { RoomMessage, RoomMessageDraft, RoomSequence } from '@/model/room/room';
+import { untilOnline } from '@/platform/untilOnline';
 import { hasContentOf } from '@/rooms/conversation/findSent';
 import { serviceNow } from '@/service/http/serviceClock';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
@@ -28,7 +29,6 @@ export interface RoomSendPorts {
 export type RoomMessageEnd = 'sent' | 'failed' | 'unconfirmed' | 'sentBefore';
 
 const REPEAT_AFTER_MS = [1000, 3000];
-const PATIENCE_MS = 20_000;
 /**
  * No request for a message leaves later than this. The device may have slept for days since the person pressed "send",
  * and the room would then get words that no longer fit.
@@ -44,8 +44,8 @@ interface RoomDeliveryPorts {
 }
 
 /**
- * Sends a message. A request without an answer is repeated up to twice with the same id. After
- * that, the app searches the room for the message.
+ * Sends a message. A request without an answer is repeated up to twice with the same id, each time when the device has
+ * a network. After that, the app searches the room for the message.
  */
 export async function deliverRoomMessage(
   entered: EnteredRoomMessage,
@@ -54,7 +54,6 @@ export async function deliverRoomMessage(
   const message = toMessage(entered);
   const isOverdue = () => (entered.waited?.() ?? 0) > LONGEST_WAIT_MS;
   const { text, attachmentIds } = message;
-  const giveUpAt = performance.now() + PATIENCE_MS;
   let { trace } = entered;
   let mayHaveArrived = trace !== undefined;
 
@@ -81,9 +80,11 @@ export async function deliverRoomMessage(
     } catch (error) {
       if (isDenied(error)) break;
       mayHaveArrived = true;
-      if (pause === null || performance.now() > giveUpAt) break;
+      if (pause === null) break;
       await delay(pause);
+      const isOnline = await untilOnline();
       if (!isWanted()) return 'failed';
+      if (!isOnline) break;
     }
   }
   // No request has reached the room, so no trace is needed.
