@@ -21,7 +21,7 @@ import {
   typedMention,
   withPlainAt,
 } from './mentions';
-import { roomFileBlockReason, roomSendBlockReason } from './roomComposerRules';
+import { filesToRetry, roomFileBlockReason, roomSendBlockReason } from './roomComposerRules';
 import type { RoomWritingView } from './roomDelivery';
 import { NOTHING_WRITTEN, type RoomWriting, type RoomWritingState } from './roomWriting';
 
@@ -182,6 +182,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     const files = getState().attachments;
     const { offline } = ports.situation();
     await dictation.send((length) => {
+      if (!offline) for (const { id } of filesToRetry(getState())) writing?.retryFile(id);
       const { text: all, attachments, mentions } = getState();
       const text = all.slice(0, length);
       const message = {

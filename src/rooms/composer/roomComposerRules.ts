@@ -1,22 +1,44 @@
 import type { Room } from '@/model/room/room';
 import type { RoomMembership } from '@/model/room/roomMembership';
 import { roomReadOnlyReason } from '@/rooms/roomPermissions';
-import { ROOM_MESSAGE_MAX_ATTACHMENTS, type RoomComposerContents } from './roomComposerContents';
+import {
+  canRetryUpload,
+  ROOM_MESSAGE_MAX_ATTACHMENTS,
+  type RoomComposerContents,
+} from './roomComposerContents';
+
+/** The contents of the field, with the messages that have returned to it. */
+interface Field extends Pick<RoomComposerContents, 'attachments'> {
+  returned?: readonly RoomComposerContents[];
+}
 
 /**
- * Why nothing can be sent; null if something can. A running upload is no reason, because the
- * message waits for the file. A failed file is left out of the message. But a file whose upload was interrupted has
- * to be removed or retried first, because the person may not have noticed that it is missing.
+ * The files that "send" uploads again. Their message has returned to the field because the upload has failed, and must
+ * not leave without them.
+ */
+export const filesToRetry = ({ attachments, returned = [] }: Field) =>
+  attachments.filter(
+    (file) =>
+      canRetryUpload(file) &&
+      returned.some((message) => message.attachments.some(({ id }) => id === file.id)),
+  );
+
+/**
+ * Why nothing can be sent; null if something can. A running upload is no reason, because the message waits for the file.
+ * A file that has failed before "send" is left out of the message. But a file whose upload was interrupted has to be
+ * removed or retried first, because the person may not have noticed that it is missing.
  */
 export function roomSendBlockReason(
-  { text, attachments }: RoomComposerContents,
+  { text, ...field }: Pick<RoomComposerContents, 'text'> & Field,
   offline: boolean,
 ): 'offline' | 'interrupted' | 'empty' | null {
   if (offline) return 'offline';
-  if (attachments.some(({ status, wasInterrupted }) => status === 'failed' && wasInterrupted)) {
-    return 'interrupted';
-  }
-  return text.trim() || attachments.some(({ status }) => status !== 'failed') ? null : 'empty';
+  const retried = filesToRetry(field);
+  const leftOut = field.attachments.filter(
+    (file) => file.status === 'failed' && !retried.includes(file),
+  );
+  if (leftOut.some(({ wasInterrupted }) => wasInterrupted)) return 'interrupted';
+  return text.trim() || leftOut.length < field.attachments.length ? null : 'empty';
 }
 
 /** Why no file can be added; null if one can. */
