@@ -115,6 +115,27 @@ it.each([
   expect(conversationCommands(calling(before), calling(now)).commands).toHaveLength(count);
 });
 
+it.each([
+  ['title', ['Delete b?', 'rm *a*']],
+  ['command', ['Delete a?', 'rm *a* *b*']],
+] as const)(
+  'sends the conversation again if the agent has changed the %s of its question',
+  (_, now) => {
+    const asking = ([title, content]: readonly [string, string]) => {
+      const approval = {
+        v: 1,
+        type: 'approval_pending',
+        source: 'claude',
+        title,
+        content,
+      } as const;
+      return wanting([{ ...answer, content, approval }]);
+    };
+    const { commands } = conversationCommands(asking(['Delete a?', 'rm *a*']), asking(now));
+    expect(commands).toMatchObject(wholeAgain);
+  },
+);
+
 it('sends the page only the beginning of a long result', () => {
   const calling = (result?: string) =>
     wanting([{ ...answer, toolCalls: [{ name: 'make', result }] }]);

@@ -93,12 +93,17 @@ function listChanges(
   for (const message of messages) {
     const before = sentById.get(message.id);
     if (!before || before === message) continue;
-    // No command changes `queueMessageId`.
-    if (before.queueMessageId !== message.queueMessageId) return null;
+    // No command changes `queueMessageId`, or a question.
+    if (before.queueMessageId !== message.queueMessageId || isRephrased(before, message))
+      return null;
     commands.push(...messageChanges(before, message));
   }
   return commands;
 }
+
+/** Whether the agent has changed the title or the command of its question. */
+const isRephrased = ({ approval: before }: ChatMessage, { approval: now }: ChatMessage): boolean =>
+  before?.title !== now?.title || before?.content !== now?.content;
 
 function messageChanges(before: ChatMessage, now: ChatMessage): ChatWebViewCommand[] {
   const { id: msgId, ts, content, thinking, toolCalls, attachments = [] } = now;
