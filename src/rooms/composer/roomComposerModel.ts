@@ -183,7 +183,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     const { offline } = ports.situation();
     await dictation.send((length) => {
       if (!offline) for (const { id } of filesToRetry(getState())) writing?.retryFile(id);
-      const { text: all, attachments, mentions } = getState();
+      const { text: all, attachments, mentions, returned } = getState();
       const text = all.slice(0, length);
       const message = {
         text,
@@ -194,7 +194,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
           ports.situation().members,
         ),
       };
-      if (roomSendBlockReason(message, offline)) return undefined;
+      if (roomSendBlockReason({ ...message, returned }, offline)) return undefined;
       setState({ selection: undefined, menuOpen: false, fileTrouble: null });
       writing?.enter(message, ports.maxLength);
       return message;

@@ -6,39 +6,37 @@ import {
   ROOM_MESSAGE_MAX_ATTACHMENTS,
   type RoomComposerContents,
 } from './roomComposerContents';
+import type { RoomWritingState } from './roomWriting';
 
-/** The contents of the field, with the messages that have returned to it. */
-interface Field extends Pick<RoomComposerContents, 'attachments'> {
-  returned?: readonly RoomComposerContents[];
-}
+type Field = Pick<RoomWritingState, 'text' | 'attachments' | 'returned'>;
 
 /**
- * The files that "send" uploads again. Their message has returned to the field because the upload has failed, and must
- * not leave without them.
+ * The failed files without which nothing can be sent, because the person may not have noticed that they are missing: the
+ * upload failed after "send", or when the app was closed. Other failed files are left out of the message.
  */
-export const filesToRetry = ({ attachments, returned = [] }: Field) =>
-  attachments.filter(
-    (file) =>
-      canRetryUpload(file) &&
-      returned.some((message) => message.attachments.some(({ id }) => id === file.id)),
+function missingFiles({ attachments, returned }: Field) {
+  const sent = returned.flatMap((message) => message.attachments.map(({ id }) => id));
+  return attachments.filter(
+    ({ id, status, isUnsuitable, wasInterrupted }) =>
+      status === 'failed' && !isUnsuitable && (wasInterrupted || sent.includes(id)),
   );
+}
+
+/** The files that "send" uploads again. */
+export const filesToRetry = (field: Field) => missingFiles(field).filter(canRetryUpload);
 
 /**
  * Why nothing can be sent; null if something can. A running upload is no reason, because the message waits for the file.
- * A file that has failed before "send" is left out of the message. But a file whose upload was interrupted has to be
- * removed or retried first, because the person may not have noticed that it is missing.
  */
 export function roomSendBlockReason(
-  { text, ...field }: Pick<RoomComposerContents, 'text'> & Field,
+  field: Field,
   offline: boolean,
 ): 'offline' | 'interrupted' | 'empty' | null {
   if (offline) return 'offline';
-  const retried = filesToRetry(field);
-  const leftOut = field.attachments.filter(
-    (file) => file.status === 'failed' && !retried.includes(file),
-  );
-  if (leftOut.some(({ wasInterrupted }) => wasInterrupted)) return 'interrupted';
-  return text.trim() || leftOut.length < field.attachments.length ? null : 'empty';
+  const missing = missingFiles(field);
+  if (!missing.every(canRetryUpload)) return 'interrupted';
+  const hasFile = missing.length > 0 || field.attachments.some(({ status }) => status !== 'failed');
+  return field.text.trim() || hasFile ? null : 'empty';
 }
 
 /** Why no file can be added; null if one can. */
