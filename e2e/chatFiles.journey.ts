@@ -239,7 +239,7 @@ test("links open rooms and the workers on the session's own machine, but no work
     '[Elsewhere](vantorel://session/sess_worker_far)',
     '[Here](vantorel://session/sess_worker_near)',
     '[Late](vantorel://session/sess_worker_late)',
-    '[The room](https://app.vantorel.example/spaces/room_1)',
+    '[The room](https://vantorel.example/spaces/room_1)',
   ].join('\n\n');
   const { page, control, transcript } = await openChatWithFiles(openApp, { reply });
   control.addMachine(HOME.userId, { id: 'machine_far' });

@@ -49,11 +49,12 @@ await main(async () => {
 
   // Ctrl-C is the usual way to end this command, so the exit code is 0.
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => endAll(0));
-  // The service needs the app's address, because its invitations to rooms lead to the page for guests.
-  const webApp = surface === 'browser' ? ['--web-app', appUrl] : [];
-  startTogether(bin('tsx'), ['local-service/main.ts', '--port', String(servicePort), ...webApp], {
-    stdio: ['ignore', 'ignore', 'inherit'],
-  });
+  startTogether(
+    bin('tsx'),
+    // The service needs the app's address, because its invitations to rooms lead to the app.
+    ['local-service/main.ts', '--port', String(servicePort), '--web-app', appUrl],
+    { stdio: ['ignore', 'ignore', 'inherit'] },
+  );
   // Without `--localhost`, the bundler would serve the whole network.
   const app = startTogether(
     bin('expo'),

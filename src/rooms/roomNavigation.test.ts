@@ -5,13 +5,13 @@ import {
   roomAddress,
 } from './roomNavigation';
 
-const ROOM = 'https://app.vantorel.example/spaces/room_1';
+const ROOM = 'https://vantorel.example/spaces/room_1';
 const invite = 'a'.repeat(43);
 const workspace = { pathname: '/(main)/room-workspace', params: { roomId: 'room_1' } };
 
 test.each([
   [ROOM, workspace],
-  ['https://app.vantorel.example:443/spaces/room%5F1', workspace],
+  ['https://vantorel.example:443/spaces/room%5F1', workspace],
   [
     roomAddress('room_1', invite),
     { pathname: '/(main)/room-join', params: { roomId: 'room_1', invite } },
@@ -27,7 +27,7 @@ test.each([
   [roomAddress('r'.repeat(192)), null],
   [roomAddress('details'), null],
   [`${ROOM}.json`, null],
-  ['https://app.vantorel.example:8443/spaces/room_1', null],
+  ['https://vantorel.example:8443/spaces/room_1', null],
   ['http://localhost/spaces/room_1', null],
 ])('on the phone %s leads to %j', (url, target) => {
   const phone = { platform: 'android', desktopControlSurface: false } as const;

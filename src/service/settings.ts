@@ -26,7 +26,7 @@ export const PUBLIC_SITE_URL = process.env.EXPO_PUBLIC_SITE_URL || SERVICE_URL;
 /**
  * Links that invite to a room or a machine begin with this address. The app recognises them by its host.
  */
-export const WEB_APP_URL = process.env.EXPO_PUBLIC_WEB_APP_URL || 'https://app.vantorel.example';
+export const WEB_APP_URL = process.env.EXPO_PUBLIC_WEB_APP_URL || SERVICE_URL;
 
 /** A conversation with the support team, which the guide shows as a QR code. */
 export const SUPPORT_CHAT_URL =
