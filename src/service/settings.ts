@@ -90,10 +90,6 @@ export const AGENT_VENDOR_PAGES = {
   },
 };
 
-/** For developers: treats one machine of the local service as the computer on which the app runs. */
-export const THIS_COMPUTER_IS_SIMULATED =
-  process.env.EXPO_PUBLIC_THIS_COMPUTER_IS_SIMULATED === '1';
-
 /** Distinguishes builds with the same version. Usually empty. */
 export const DELIVERY_VERSION = process.env.EXPO_PUBLIC_DELIVERY_VERSION || '';
 

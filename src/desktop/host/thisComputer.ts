@@ -7,7 +7,6 @@ import type {
 } from '@/platform/desktopHost/bridge';
 import { openTab } from '@/platform/openUrl/openTab';
 import { publicAddress } from '@/service/http/serverAddress';
-import { THIS_COMPUTER_IS_SIMULATED } from '@/service/settings';
 
 type ThisComputer = Pick<
   DesktopControlBridge,
@@ -68,4 +67,11 @@ const localServiceMachine: ThisComputer = {
     }),
 };
 
-export const thisComputer = THIS_COMPUTER_IS_SIMULATED ? localServiceMachine : unknownComputer;
+/**
+ * The variable is compared here and not in `service/settings`, because the bundler then leaves out the code of the
+ * simulated computer if the variable is not set.
+ */
+export const thisComputer =
+  process.env.EXPO_PUBLIC_THIS_COMPUTER_IS_SIMULATED === '1'
+    ? localServiceMachine
+    : unknownComputer;
