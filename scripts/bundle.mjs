@@ -19,11 +19,6 @@ const webEnv = (surface) => ({
   // registry.
   EXPO_PUBLIC_CAPTCHA_SCRIPT_URL: '/captcha.js',
   EXPO_PUBLIC_CLI_REGISTRY_URL: '/registry',
-  // Guests load the whole app over a phone's network, so code that nobody imports is left out.
-  ...(surface === 'browser' && {
-    EXPO_UNSTABLE_METRO_OPTIMIZE_GRAPH: '1',
-    EXPO_UNSTABLE_TREE_SHAKING: '1',
-  }),
 });
 
 /**
