@@ -92,3 +92,15 @@ test('a full localStorage stops neither typing nor sending', async () => {
     .toEqual(['Is there room?']);
   expect(await notice(page).count()).toBe(0);
 });
+
+test('on a desktop that was loaded without HTTPS, the notice names the reason', async () => {
+  const { page, url } = await surfaces.desktop({ ...signedIn, isPrivate: true });
+  // Only pages of this computer get files without HTTPS, so the app is loaded from another address.
+  const elsewhere = 'http://10.0.0.1';
+  await page.route(`${elsewhere}/**`, async (route) => {
+    const file = await route.fetch({ url: route.request().url().replace(elsewhere, url) });
+    await route.fulfill({ response: file });
+  });
+  await page.goto(elsewhere);
+  await notice(page).getByText('does not use HTTPS').waitFor();
+});

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { reloadRestoresStorage } from '@/platform/siteData';
+import { savingRemedy } from '@/platform/siteData';
 import { savingTrouble } from '@/storage/database/unsaved';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
@@ -10,6 +10,12 @@ import { useModelState } from '@/ui/useModel';
 import { useTrueFor } from '@/ui/useTrueFor';
 
 const SHOWN_AFTER_MS = [1000];
+
+const TEXTS = {
+  space: 'device_cannot_save',
+  reload: 'device_cannot_save_reload',
+  https: 'device_cannot_save_http',
+} as const;
 
 /** Shown at the bottom of the frame while this device can't save anything. */
 export function SavingNotice() {
@@ -29,7 +35,7 @@ export function SavingNotice() {
     >
       <Icon name="alert-circle-outline" size={16} tone="warning" />
       <Text step="metadata" tone="secondary" style={styles.text}>
-        {t(reloadRestoresStorage ? 'device_cannot_save_reload' : 'device_cannot_save')}
+        {t(TEXTS[savingRemedy])}
       </Text>
     </View>
   );

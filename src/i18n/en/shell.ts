@@ -25,10 +25,11 @@ export const shell = {
   relay_not_connected_short: 'Not connected',
   relay_agent_init_unavailable: 'Not connected to the Mac. The Agent cannot be initialized yet.',
 
-  // A full disk, or storage that the browser has cleared
+  // A full disk, storage that the browser has cleared, or a page without HTTPS
   device_cannot_save: 'This device can’t save anything new. Free up space.',
   device_cannot_save_reload:
     'This device can’t save anything new. Free up space, or reload the page.',
+  device_cannot_save_http: 'This page does not use HTTPS, so the browser can’t save anything new.',
 
   // A second tab of the browser
   open_elsewhere_title: 'Vantorel is open in another tab',

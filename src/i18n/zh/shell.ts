@@ -33,9 +33,10 @@ export const shell = {
   relay_send_disabled: 'Relay 未连接，无法发送消息',
   relay_connected: '已连接',
 
-  // A full disk, or storage that the browser has cleared
+  // A full disk, storage that the browser has cleared, or a page without HTTPS
   device_cannot_save: '此设备无法保存新内容。请清理存储空间。',
   device_cannot_save_reload: '此设备无法保存新内容。请清理存储空间，或重新加载页面。',
+  device_cannot_save_http: '此页面未使用 HTTPS，浏览器无法保存新内容。',
 
   // A second tab of the browser
   open_elsewhere_title: 'Vantorel已在另一个标签页中打开',

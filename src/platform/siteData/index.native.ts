@@ -1,4 +1,4 @@
 /** Nothing to do: a phone deletes an app's data only if the person wants this. */
 export const keepSiteData = async (): Promise<void> => {};
 
-export const reloadRestoresStorage: boolean = false;
+export const savingRemedy = 'space';

@@ -7,7 +7,8 @@ export async function keepSiteData(): Promise<void> {
 }
 
 /**
- * Whether loading the page again may help if this device can't save anything. A browser can delete the site's
- * files while the page is open, and creates new ones only when the page loads.
+ * What may help if this device can't save anything. A browser can delete the site's files while the page is open,
+ * and creates new ones only when the page loads. Without HTTPS, it creates none.
  */
-export const reloadRestoresStorage: boolean = true;
+export const savingRemedy: 'space' | 'reload' | 'https' =
+  globalThis.isSecureContext === false ? 'https' : 'reload';
