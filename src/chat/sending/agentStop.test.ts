@@ -223,6 +223,35 @@ describe('"Stop" while a message is on its way', () => {
     expect([control.requests(ABORT).length, chat.text(), chat.alerts]).toEqual([1, '', []]);
   });
 
+  it.each([
+    ['is stopped', ABORT, 1, false],
+    ['is stopped, and the next one begins', ABORT, 1, true],
+    ['ends by itself, and the next one begins', 'session.message.status', 0, true],
+  ])(
+    "is over when the message's run %s, even if the answer to %s comes later",
+    async (_, request, aborts, hasNext) => {
+      const { control, phone, open, received, until } = await startChatWorld();
+      const chat = await open();
+      let isAsked = false;
+      phone.disturb = ({ kind, name }) => {
+        isAsked ||= kind === 'sent' && name === request;
+        if (kind !== 'received') return 'pass';
+        return isAsked && name === 'res' ? 3000 : 1000;
+      };
+      control.scriptReply(machineId, [...ASKS]);
+      void chat.say('delete everything');
+      await until(() => received().length);
+      control.scriptReply(machineId, [...ASKS]);
+      if (hasNext) control.say('a', 'and say so');
+      void chat.agentStop.handleAbort();
+      await phone.pass(1500);
+      if (aborts === 0) control.stopAgent('a');
+      await phone.pass(15_000);
+      expect([control.requests(ABORT).length, chat.alerts]).toEqual([aborts, []]);
+      expect([control.isBusy('a'), isBusy(chat)]).toEqual([hasNext, hasNext]);
+    },
+  );
+
   it('stops the run if the message arrives just after the machine has said that it does not know it', async () => {
     const { control, phone, open, received, until } = await startChatWorld();
     const chat = await open();

@@ -17,8 +17,11 @@ export interface AgentStopPorts {
 }
 
 interface Press {
-  /** The run that has to disappear from the screen. Unknown while the machine is asked about a message. */
-  runId?: string | null;
+  /**
+   * The run that has to disappear from the screen. If the press was meant for a message on its way, this is
+   * `PENDING_CHAT_RUN_ID` until the message's run appears.
+   */
+  runId: string;
   /** Whether everything is done that the press has asked for. */
   isDone?: boolean;
   timer?: ReturnType<typeof setTimeout>;
@@ -70,6 +73,7 @@ export function createAgentStop(
     if (!chat.isShown() || !currentRunId || currentRunId === shownRunId) return;
     // A message on its way and the run that it begins are the same for the person.
     if (shownRunId && shownRunId !== PENDING_CHAT_RUN_ID) replacedAt = performance.now();
+    if (current?.runId === PENDING_CHAT_RUN_ID) current.runId = currentRunId;
     shownRunId = currentRunId;
   }
 
@@ -80,7 +84,8 @@ export function createAgentStop(
     const { currentRunId, loading } = useChatStore.getState();
     // A chat that has just come back to the front doesn't know its run until it has loaded.
     if (loading) return;
-    const isOver = chat.isShown() ? runId !== undefined && runId !== currentRunId : isDone;
+    const isGone = runId !== PENDING_CHAT_RUN_ID && runId !== currentRunId;
+    const isOver = chat.isShown() ? isGone : isDone;
     if (isOver) finish(current);
   }
 
@@ -101,8 +106,8 @@ export function createAgentStop(
     );
   }
 
-  async function stopRunOnScreen(press: Press, runId: string): Promise<void> {
-    press.runId = runId;
+  async function stopRunOnScreen(press: Press): Promise<void> {
+    const { runId } = press;
     const { session, obstacle } = chat.getState();
     if (!session || obstacle) throw new Error('Not connected');
     const wasRunning = await stopRun({ runId, session }, runtime, abort, () => press === current);
@@ -113,8 +118,8 @@ export function createAgentStop(
     const hasBegun = await sender.recall(messageId);
     if (hasBegun && press === current) await abort();
     mutateActiveChatSession(sessionId, (conversation) => conversation.clearPendingRun());
-    if (hasBegun) press.runId = useChatStore.getState().currentRunId;
-    else finish(press);
+    // A run that the screen has never shown can't disappear from it.
+    if (!hasBegun || press.runId === PENDING_CHAT_RUN_ID) finish(press);
   }
 
   return {
@@ -125,14 +130,14 @@ export function createAgentStop(
       if (current || !currentRunId || !chat.isShown()) return;
       // Nobody sees so soon that the last run is over. The press was meant for that run.
       if (performance.now() - replacedAt < DOUBLE_TAP_MS) return;
-      const press: Press = {};
+      const press: Press = { runId: currentRunId };
       current = press;
       store.setState({ isStopping: true });
       press.timer = setTimeout(() => finish(press, true), LONGEST_WAIT_MS);
       const isOnItsWay = currentRunId === PENDING_CHAT_RUN_ID && pendingMessageId;
       try {
         await finishBeforeSleep(
-          isOnItsWay ? stopMessage(press, pendingMessageId) : stopRunOnScreen(press, currentRunId),
+          isOnItsWay ? stopMessage(press, pendingMessageId) : stopRunOnScreen(press),
         );
         press.isDone = true;
         followScreen();
