@@ -105,6 +105,8 @@ export function createChatScreenActions(
 
     async handleComposerSend(): Promise<void> {
       if (refusesReadOnly()) return;
+      // Somebody who is already typing below the stopped message goes on in the next line.
+      if (sender.mayMeanStop()) return void draft.endLineInstead();
       draft.sendPressed();
       const isEdit = !!queue.getState().editingQueueMessageId;
       const { attachments: files } = draft.contents();

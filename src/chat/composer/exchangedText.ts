@@ -13,7 +13,7 @@ export interface ExchangedText {
 }
 
 /** After this time, somebody who is typing has seen the new text. */
-const SEEN_AFTER_MS = 1000;
+export const SEEN_AFTER_MS = 1000;
 /**
  * After this time, a phone's field no longer reports the text that was just sent. The time is short: if the
  * next message begins with the same letter, that letter must not be taken for such a late report.

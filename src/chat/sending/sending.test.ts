@@ -610,6 +610,13 @@ describe('a refused message', () => {
     expect(received()).toEqual(['a\ntwo']);
   });
 
+  it('can be sent again at once', async () => {
+    const { chat, received, until } = await refuse(() => {});
+    await chat.actions.handleComposerSend();
+    await until(() => received().length);
+    expect([chat.text(), received()]).toEqual(['', ['a']]);
+  });
+
   it('reaches the composer of a chat that was opened again meanwhile', async () => {
     let again: Awaited<ReturnType<typeof start>>['chat'] | undefined;
     await refuse(async ({ chat, open }) => {
