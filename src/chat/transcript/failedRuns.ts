@@ -50,8 +50,8 @@ export function withFailedRuns(
 }
 
 /**
- * Adds a row to the end of each turn that a lost run has left unfinished. The row says that no answer will come. It is
- * not added if the machine has finished the turn after all, or goes on with it. `lost` is the latest lost run.
+ * Adds a row to the end of each turn that a lost run has left unfinished. The row says that the task was interrupted.
+ * It is not added if the machine has finished the turn after all, or goes on with it. `lost` is the latest lost run.
  */
 export function withLostRuns(
   rows: readonly ChatMessage[],

@@ -84,7 +84,8 @@ export const chat = {
   approval_gap_blanks_one: '{{count}} blank character',
   acp_permission_response_failed: 'Could not send the decision. Check the machine and try again.',
   acp_permission_unconfirmed: 'Your decision may not have counted. Check the conversation.',
-  chat_run_lost: 'The task ended without an answer. The machine may have restarted.',
+  chat_run_lost:
+    'The task was interrupted. If the machine has restarted, it may take a few minutes to continue.',
 
   // Long screenshot
   long_screenshot_failed_title: 'Screenshot Failed',
