@@ -382,8 +382,12 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     const end = showSessionAsRead(sessionId);
     return () => {
       end();
-      const seen = readMark.unmarked();
-      if (seen && chat.isSignedIn() && !catchUp()) markRead(seen).catch(() => {});
+      const seen = readMark.leave();
+      if (!seen || !chat.isSignedIn() || catchUp()) return;
+      // The session may have counted the seen messages a moment ago, when the mark was already waiting.
+      const { session } = chat.getState();
+      const hasSeenAll = session?.bodyRevision === seen.bodyRevision;
+      markRead(hasSeenAll ? newestWatermark(session) : seen).catch(() => {});
     };
   }
 

@@ -121,6 +121,66 @@ it.each([
   expect(control.requests(READ_MARK)).toHaveLength(times);
 });
 
+describe('while a reply grows on the screen', () => {
+  /** The reply has grown for twelve seconds. The session's record doesn't count it yet. */
+  async function watchReplyGrow() {
+    const world = await startChatWorld();
+    const { control, phone } = world;
+    const chat = await world.open();
+    // Like the real page, this one confirms each token once.
+    const page = { isDrawing: false };
+    let token: string | null = null;
+    const confirm = () => {
+      const { pendingPresentationToken } = chat.history.readMark.getState();
+      if (pendingPresentationToken === token || page.isDrawing) return;
+      token = pendingPresentationToken;
+      confirmShown(chat);
+    };
+    chat.history.readMark.subscribe(confirm);
+    confirm();
+    await phone.idle();
+    control.clearRequests();
+    phone.disturb = ({ name }) => (name === 'session.update' ? 'drop' : 'pass');
+    let payload = '';
+    const grow = () => {
+      payload += 'x';
+      control.addMessage('a', { id: 'reply', ts: Date.now(), payload });
+    };
+    for (let pieces = 0; pieces < 24; pieces++) {
+      grow();
+      await phone.pass(500);
+    }
+    phone.disturb = () => 'pass';
+    const marks = () => control.requests(READ_MARK).map(({ body }) => body);
+    return { ...world, chat, page, grow, marks };
+  }
+
+  it.each<[string, (world: Awaited<ReturnType<typeof watchReplyGrow>>) => unknown]>([
+    ['they close the conversation', ({ chat }) => chat.close()],
+    [
+      'they close it before the newest piece is drawn',
+      async ({ page, grow, phone, chat }) => {
+        page.isDrawing = true;
+        grow();
+        await phone.idle();
+        chat.close();
+      },
+    ],
+    ['they open another app', ({ phone }) => phone.setActivity('background')],
+    ['the session counts the reply', ({ control }) => control.changeSession('a', {})],
+  ])('it is marked as read every five seconds, and at once when %s', async (_, act) => {
+    const world = await watchReplyGrow();
+    const { control, phone, marks } = world;
+    expect(marks()).toHaveLength(2);
+    const { bodyRevision } = control.session('a') ?? {};
+    await act(world);
+    await phone.idle();
+    expect(marks().slice(2)).toMatchObject([{ readWatermark: { bodyRevision } }]);
+    await phone.pass(10_000);
+    expect(marks()).toHaveLength(3);
+  });
+});
+
 it('a reply that was on the screen to its end counts as read', async () => {
   const { control, phone, open, until } = await startChatWorld();
   const chat = await open();
@@ -158,6 +218,25 @@ it.each([
     });
   },
 );
+
+it('a reply that the person has seen counts as read, even if they leave as the session is told of it', async () => {
+  const { control, phone, open, until } = await startChatWorld();
+  control.changeUserState('a', { pinned: false });
+  const chat = await open();
+  chat.history.readMark.subscribe(() => confirmShown(chat));
+  confirmShown(chat);
+  await phone.idle();
+  const report = phone.hold('received', 'session.update');
+  control.addMessage('a', { id: 'reply', ts: Date.now(), payload: 'Done' });
+  await until(() => chat.rows().at(-1)?.content === 'Done');
+  phone.app.useSessionsStore.subscribe(chat.close);
+  report();
+  await phone.pass(60_000);
+  expect(control.session('a')).toMatchObject({
+    attentionCount: 1,
+    userState: { lastReadAttentionCount: 1 },
+  });
+});
 
 it('a reply that the person has seen counts as read, even if they leave while an earlier mark is being sent', async () => {
   const { control, phone, open, until } = await startChatWorld();
