@@ -25,6 +25,20 @@ export const shell = {
   relay_not_connected_short: 'Not connected',
   relay_agent_init_unavailable: 'Not connected to the Mac. The Agent cannot be initialized yet.',
 
+  // Keyboard shortcuts, and the search that one of them opens
+  shortcuts_title: 'Keyboard shortcuts',
+  shortcut_back: 'Go back, or close the open preview, details, dialog or panel',
+  shortcut_send: 'Send the message. Enter alone sends too; Shift + Enter adds a line',
+  shortcut_switcher: 'Find a conversation, project or machine',
+  shortcut_help: 'Show these shortcuts',
+  shortcut_step_keys: 'J / K or ↓ / ↑',
+  shortcut_step: 'Move down or up in a list of conversations or files',
+  shortcut_refresh: 'Refresh the open conversation',
+  shortcut_copy: 'Copy the selected text, or the newest message if nothing is selected',
+  quick_switcher_title: 'Quick switcher',
+  quick_switcher_search: 'Search conversations, projects and machines',
+  quick_switcher_no_match: 'No matches',
+
   // A full disk, storage that the browser has cleared, or a page without HTTPS
   device_cannot_save: 'This device can’t save anything new. Free up space.',
   device_cannot_save_reload:

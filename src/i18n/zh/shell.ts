@@ -33,6 +33,20 @@ export const shell = {
   relay_send_disabled: 'Relay 未连接，无法发送消息',
   relay_connected: '已连接',
 
+  // Keyboard shortcuts, and the search that one of them opens
+  shortcuts_title: '快捷键',
+  shortcut_back: '返回 / 关闭当前预览、详情、弹窗或抽屉',
+  shortcut_send: '发送消息（不改变普通 Enter 换行）',
+  shortcut_switcher: '快速打开会话 / 机器 / 项目入口',
+  shortcut_help: '打开快捷键说明',
+  shortcut_step_keys: 'J / K 或 ↑ / ↓',
+  shortcut_step: '在会话列表或文件列表中上下移动',
+  shortcut_refresh: '刷新当前会话 / 同步',
+  shortcut_copy: '复制选中文本；无选中文本时复制当前最新消息',
+  quick_switcher_title: '快速切换',
+  quick_switcher_search: '搜索会话、项目、机器',
+  quick_switcher_no_match: '没有匹配结果',
+
   // A full disk, storage that the browser has cleared, or a page without HTTPS
   device_cannot_save: '此设备无法保存新内容。请清理存储空间。',
   device_cannot_save_reload: '此设备无法保存新内容。请清理存储空间，或重新加载页面。',

@@ -1,5 +1,5 @@
+import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import { shortcutTexts } from '@/shell/shortcuts/shortcutTexts';
 import { Card } from '@/ui/list/Card';
 import { BottomSheet } from '@/ui/modal/BottomSheet';
 import { Text } from '@/ui/Text';
@@ -13,10 +13,21 @@ export function KeyboardShortcutsSheet({
   onClose: () => void;
 }) {
   const styles = useStyles();
+  const { t } = useTranslation();
+  const shortcuts = [
+    ['Esc', t('shortcut_back')],
+    ['⌘/Ctrl + Enter', t('shortcut_send')],
+    ['⌘/Ctrl + K', t('shortcut_switcher')],
+    ['⌘/Ctrl + /', t('shortcut_help')],
+    [t('shortcut_step_keys'), t('shortcut_step')],
+    ['⌘/Ctrl + R', t('shortcut_refresh')],
+    ['⌘/Ctrl + Shift + C', t('shortcut_copy')],
+  ] as const;
+
   return (
-    <BottomSheet isOpen={visible} onClose={onClose} title={shortcutTexts.title} preferDialogOnWeb>
+    <BottomSheet isOpen={visible} onClose={onClose} title={t('shortcuts_title')} preferDialogOnWeb>
       <View role="list" style={styles.list}>
-        {shortcutTexts.rows.map(({ keys, description }) => (
+        {shortcuts.map(([keys, description]) => (
           <Card key={keys} role="listitem" style={styles.card}>
             <Text style={styles.keys}>{keys}</Text>
             <Text step="metadata" tone="secondary">

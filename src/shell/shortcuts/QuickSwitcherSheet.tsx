@@ -13,7 +13,6 @@ import {
   listQuickSwitcherItems,
   type QuickSwitcherItem,
 } from '@/shell/shortcuts/quickSwitcherItems';
-import { quickSwitcherTexts as texts } from '@/shell/shortcuts/shortcutTexts';
 import { Field } from '@/ui/input/Field';
 import { BottomSheet } from '@/ui/modal/BottomSheet';
 import { UnknownList } from '@/ui/status/UnknownList';
@@ -28,6 +27,7 @@ interface SheetProps {
 
 export function QuickSwitcherSheet({ visible, onClose, navigate }: SheetProps) {
   const fieldRef = useRef<TextInput>(null);
+  const { t } = useTranslation();
 
   function open(item: QuickSwitcherItem): void {
     onClose();
@@ -44,7 +44,7 @@ export function QuickSwitcherSheet({ visible, onClose, navigate }: SheetProps) {
     <BottomSheet
       isOpen={visible}
       onClose={onClose}
-      title={texts.title}
+      title={t('quick_switcher_title')}
       preferDialogOnWeb
       initialFocusRef={fieldRef}
       avoidKeyboard={false}
@@ -82,9 +82,9 @@ function Search({ fieldRef, onOpen }: SearchProps) {
       <Field
         ref={fieldRef}
         role="searchbox"
-        label={texts.placeholder}
+        label={t('quick_switcher_search')}
         hidesLabel
-        placeholder={texts.placeholder}
+        placeholder={t('quick_switcher_search')}
         value={search}
         onChangeText={setSearch}
         onSubmitEditing={() => items[0] && onOpen(items[0])}
@@ -101,7 +101,7 @@ function Search({ fieldRef, onOpen }: SearchProps) {
           <UnknownList answer={answer} failure={t('projects_load_failed')} />
         ) : (
           <Text step="secondary" tone="secondary" centred style={styles.noMatch}>
-            {texts.noMatch}
+            {t('quick_switcher_no_match')}
           </Text>
         ))}
     </>

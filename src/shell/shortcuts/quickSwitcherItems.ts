@@ -11,7 +11,6 @@ import {
 import type { Session } from '@/model/session/session';
 import { joinFacts } from '@/model/text/joinFacts';
 import { listedName } from '@/projects/session-row/untitled';
-import { quickSwitcherTexts as texts } from '@/shell/shortcuts/shortcutTexts';
 
 export type QuickSwitcherItem = { title: string; subtitle: string } & (
   | { kind: 'session' | 'machine'; id: string }
@@ -27,7 +26,10 @@ interface Account {
   machines: readonly Pick<Machine, 'id' | 'name' | 'online' | 'role' | 'ownerName'>[];
 }
 
-/** Sessions, then projects by their latest activity, then machines. */
+/**
+ * Sessions, then projects by their latest activity, then machines. "Project" and "Machine · Online" are the same in
+ * every language, like the kind that is drawn in front of each row.
+ */
 export function listQuickSwitcherItems(
   account: Account,
   search: string,
@@ -55,7 +57,7 @@ export function listQuickSwitcherItems(
       workDir: project.workDir,
       title: getProjectDisplayName(project),
       subtitle: joinFacts(
-        project.machineName || machineNames.get(project.machineId) || texts.project,
+        project.machineName || machineNames.get(project.machineId) || 'Project',
         owners.get(project.machineId),
       ),
     })),
@@ -63,7 +65,7 @@ export function listQuickSwitcherItems(
       kind: 'machine' as const,
       id,
       title: name || t('machine'),
-      subtitle: joinFacts(online ? texts.machineOnline : texts.machineOffline, owners.get(id)),
+      subtitle: joinFacts(online ? 'Machine · Online' : 'Machine · Offline', owners.get(id)),
     })),
   ];
 
