@@ -124,6 +124,7 @@ test('a call continues in a bubble, which can be dragged, stays visible and open
   // No other request has failed because of the expired token, so the call itself must renew the token.
   control.expireAccessTokens();
   control.closeVoiceSockets(CALL, 1006);
+  await waitForText(page, 'Reconnecting voice');
   await expect.poll(() => control.voiceSockets(CALL).at(1)?.pcm.length).toBeGreaterThan(0);
 
   await at(page, 'call-minimize').click();

@@ -19,6 +19,9 @@ interface Props {
 const FULL = { stage: 166, ring: 150, core: 82, bar: 8, gap: 7, heights: 1 };
 const COMPACT = { stage: 78, ring: 70, core: 44, bar: 5, gap: 3, heights: 0.78 };
 
+/** States in which nobody hears the person. Only these are also written below the compact orb. */
+const UNHEARD = ['connecting', 'reconnecting', 'error'];
+
 const RESTING = { heights: [18, 18, 18, 18, 18], opacities: [0.62, 0.88, 0.62, 0.88, 0.62] };
 
 const LOOKS: Record<StateClass, typeof RESTING & { swingMs?: number }> = {
@@ -103,7 +106,7 @@ export function CallStateOrb({ state, statusText, compact, reduceMotionEnabled }
           })}
         />
       </View>
-      {(!compact || kind === 'error') && (
+      {(!compact || UNHEARD.includes(state)) && (
         <Text
           step="secondary"
           tone={kind === 'error' ? 'error' : 'secondary'}
