@@ -10,7 +10,7 @@ const iconFont = buildIconFont();
 const shownTexts = buildShownTexts(process.env.EXPO_PUBLIC_SURFACE || 'phone');
 
 // Guests load the whole app over a phone's network, so code that nobody imports is left out.
-if (process.env.EXPO_PUBLIC_SURFACE === 'browser' && process.env.NODE_ENV === 'production') {
+if (process.env.EXPO_PUBLIC_SURFACE === 'browser') {
   process.env.EXPO_UNSTABLE_METRO_OPTIMIZE_GRAPH = '1';
   process.env.EXPO_UNSTABLE_TREE_SHAKING = '1';
 }
