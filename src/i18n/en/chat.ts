@@ -85,7 +85,7 @@ export const chat = {
   acp_permission_response_failed: 'Could not send the decision. Check the machine and try again.',
   acp_permission_unconfirmed: 'Your decision may not have counted. Check the conversation.',
   chat_run_lost:
-    'The task was interrupted. If the machine has restarted, it may take a few minutes to continue.',
+    'The task was interrupted. After a restart, the machine may continue it within ten minutes.',
 
   // Long screenshot
   long_screenshot_failed_title: 'Screenshot Failed',
