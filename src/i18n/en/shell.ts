@@ -28,7 +28,7 @@ export const shell = {
   // Keyboard shortcuts, and the search that one of them opens
   shortcuts_title: 'Keyboard shortcuts',
   shortcut_back: 'Go back, or close the open preview, details, dialog or panel',
-  shortcut_send: 'Send the message. Enter alone sends too; Shift + Enter adds a line',
+  shortcut_send: 'Send the message',
   shortcut_switcher: 'Find a conversation, project or machine',
   shortcut_help: 'Show these shortcuts',
   shortcut_step_keys: 'J / K or ↓ / ↑',
