@@ -31,8 +31,8 @@ export interface LocalServiceOptions {
   /** The language of the demo's texts. Chinese by default, like the app. */
   language?: Language;
   /**
-   * The address of the page for guests. If it is set, invitations lead to this service, which redirects to
-   * the page.
+   * The address of the app in a browser. If it is set, invitations to rooms lead to this service, which redirects
+   * to the app.
    */
   webApp?: string;
   /** Also offers `control` over HTTP, on the loopback address. */

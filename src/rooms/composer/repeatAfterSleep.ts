@@ -11,8 +11,8 @@ const isAway = () => getAppActivity() === 'background';
 
 /**
  * Phones break the connections of an app in the background. So if the work gets no answer, and the app was in the background
- * meanwhile, the work is done once more when the person is back. Otherwise the failure counts at once: the person has
- * already waited for the whole time.
+ * meanwhile, the work is done once more when the person is back. If the app was in front all the time, the failure counts
+ * at once, because the person has already waited for the answer.
  */
 export async function repeatAfterSleep<Result>(work: () => Promise<Result>): Promise<Result> {
   let wasAway = isAway();
