@@ -382,10 +382,10 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     const end = showSessionAsRead(sessionId);
     return () => {
       end();
-      const seen = readMark.leave();
-      if (!seen || !chat.isSignedIn() || catchUp()) return;
-      // The session may have counted the seen messages a moment ago, when the mark was already waiting.
+      const seen = readMark.unmarked();
       const { session } = chat.getState();
+      if (!seen || !chat.isSignedIn() || catchUp()) return;
+      // The session may have counted the seen messages a moment ago.
       const hasSeenAll = session?.bodyRevision === seen.bodyRevision;
       markRead(hasSeenAll ? newestWatermark(session) : seen).catch(() => {});
     };

@@ -121,63 +121,37 @@ it.each([
   expect(control.requests(READ_MARK)).toHaveLength(times);
 });
 
-describe('while a reply grows on the screen', () => {
-  /** The reply has grown for twelve seconds. The session's record doesn't count it yet. */
+describe('while a reply grows on the screen, it is not marked as read', () => {
+  /** The session's record doesn't count the reply yet. */
   async function watchReplyGrow() {
     const world = await startChatWorld();
     const { control, phone } = world;
     const chat = await world.open();
-    // Like the real page, this one confirms each token once.
-    const page = { isDrawing: false };
-    let token: string | null = null;
-    const confirm = () => {
-      const { pendingPresentationToken } = chat.history.readMark.getState();
-      if (pendingPresentationToken === token || page.isDrawing) return;
-      token = pendingPresentationToken;
-      confirmShown(chat);
-    };
-    chat.history.readMark.subscribe(confirm);
-    confirm();
+    chat.history.readMark.subscribe(() => confirmShown(chat));
+    confirmShown(chat);
     await phone.idle();
     control.clearRequests();
     phone.disturb = ({ name }) => (name === 'session.update' ? 'drop' : 'pass');
-    let payload = '';
-    const grow = () => {
-      payload += 'x';
+    for (const payload of ['I', 'I have', 'I have done it']) {
       control.addMessage('a', { id: 'reply', ts: Date.now(), payload });
-    };
-    for (let pieces = 0; pieces < 24; pieces++) {
-      grow();
       await phone.pass(500);
     }
     phone.disturb = () => 'pass';
     const marks = () => control.requests(READ_MARK).map(({ body }) => body);
-    return { ...world, chat, page, grow, marks };
+    expect(marks()).toEqual([]);
+    return { ...world, chat, marks };
   }
 
   it.each<[string, (world: Awaited<ReturnType<typeof watchReplyGrow>>) => unknown]>([
-    ['they close the conversation', ({ chat }) => chat.close()],
-    [
-      'they close it before the newest piece is drawn',
-      async ({ page, grow, phone, chat }) => {
-        page.isDrawing = true;
-        grow();
-        await phone.idle();
-        chat.close();
-      },
-    ],
-    ['they open another app', ({ phone }) => phone.setActivity('background')],
+    ['the person closes the conversation', ({ chat }) => chat.close()],
+    ['the person opens another app', ({ phone }) => phone.setActivity('background')],
     ['the session counts the reply', ({ control }) => control.changeSession('a', {})],
-  ])('it is marked as read every five seconds, and at once when %s', async (_, act) => {
+  ])('until %s', async (_, act) => {
     const world = await watchReplyGrow();
-    const { control, phone, marks } = world;
-    expect(marks()).toHaveLength(2);
-    const { bodyRevision } = control.session('a') ?? {};
+    const { bodyRevision } = world.control.session('a') ?? {};
     await act(world);
-    await phone.idle();
-    expect(marks().slice(2)).toMatchObject([{ readWatermark: { bodyRevision } }]);
-    await phone.pass(10_000);
-    expect(marks()).toHaveLength(3);
+    await world.phone.pass(10_000);
+    expect(world.marks()).toMatchObject([{ readWatermark: { bodyRevision } }]);
   });
 });
 

@@ -5,16 +5,13 @@ import { deepEqual } from '@/model/value/deepEqual';
 import type { ReadWatermark } from '@/sync/engine/waitingChanges';
 import { recordPersonalSessionHistoryError } from './historyMetrics';
 
-/** The time between two marks while a reply only grows. It does so many times a second. */
-const GROWTH_PAUSE_MS = 5000;
-
 interface Snapshot {
   /** The page returns this token when it has drawn the messages. */
   token: string;
   watermark: ReadWatermark;
 }
 
-/** Whether messages have only grown since the earlier mark, and none is new. */
+/** Whether messages have only grown since the earlier mark, and the session counts nothing new. */
 const hasOnlyGrown = (earlier: ReadWatermark, now: ReadWatermark): boolean =>
   now.bodyRevision > earlier.bodyRevision &&
   deepEqual({ ...now, bodyRevision: 0 }, { ...earlier, bodyRevision: 0 });
@@ -24,9 +21,9 @@ const hasOnlyGrown = (earlier: ReadWatermark, now: ReadWatermark): boolean =>
  *
  *   loaded ── the page confirms its token ──▶ shown ── somebody is looking ──▶ marked
  *
- * A newer snapshot begins at "loaded" again. New messages are marked at once, a growing reply only every few seconds.
- * If marking fails, the next `attempt` tries again. If the service refuses the mark, nothing more is marked until the
- * chat is opened again.
+ * A newer snapshot begins at "loaded" again. A reply grows many times a second. Until the session counts it, no device
+ * shows it as unread, so it stays at "shown" until then, or until the person leaves. If marking fails, the next
+ * `attempt` tries again. If the service refuses the mark, nothing more is marked until the chat is opened again.
  */
 export function createReadMark(
   isLookedAt: () => boolean,
@@ -34,11 +31,8 @@ export function createReadMark(
 ) {
   const store = createStore(() => ({ pendingPresentationToken: null as string | null }));
   let latest: Snapshot | null = null;
-  /** The newest snapshot that the page has confirmed, until it is marked. */
-  let shown: Snapshot | null = null;
-  /** The last mark that was sent, and when. */
-  let sent: { snapshot: Snapshot; at: number } | null = null;
-  let pause: ReturnType<typeof setTimeout> | undefined;
+  let sent: Snapshot | null = null;
+  let shownToken: string | null = null;
   let isMarking = false;
   /** Whether the service refuses the marks, as in a conversation that the person may only look at. */
   let isRefused = false;
@@ -48,73 +42,50 @@ export function createReadMark(
     store.setState({ pendingPresentationToken: snapshot?.token ?? null });
   }
 
-  function forget(): void {
-    shown = null;
-    setLatest(null);
-  }
-
-  /** How long the mark still has to wait. */
-  function pauseBefore({ watermark }: Snapshot): number {
-    if (!sent || !hasOnlyGrown(sent.snapshot.watermark, watermark)) return 0;
-    return sent.at + GROWTH_PAUSE_MS - performance.now();
-  }
-
   async function attempt(): Promise<void> {
-    const snapshot = shown;
-    if (!snapshot || isMarking || !isLookedAt()) return;
-    clearTimeout(pause);
-    const pauseMs = pauseBefore(snapshot);
-    if (pauseMs > 0) {
-      pause = setTimeout(attempt, pauseMs);
-      return;
-    }
+    const snapshot = latest;
+    if (!snapshot || snapshot.token !== shownToken || isMarking || !isLookedAt()) return;
+    if (sent && hasOnlyGrown(sent.watermark, snapshot.watermark)) return;
     isMarking = true;
-    sent = { snapshot, at: performance.now() };
+    sent = snapshot;
     try {
       await markRead(snapshot.watermark);
-      if (shown === snapshot) shown = null;
       if (latest === snapshot) setLatest(null);
     } catch (error) {
       recordPersonalSessionHistoryError('relay', 'read_watermark_failed');
       isRefused = isDenied(error) && !isRefusal(error, 'AUTH_REQUIRED');
-      if (isRefused) forget();
+      if (isRefused) setLatest(null);
     }
     isMarking = false;
-    if (shown !== snapshot) await attempt();
-  }
-
-  function acknowledge(token: string): void {
-    if (token !== latest?.token) return;
-    shown = latest;
-    void attempt();
+    if (latest !== snapshot) await attempt();
   }
 
   return {
     ...readable(store),
     attempt,
 
-    /**
-     * Call this when the person stops looking. Returns what they have seen and the service has not confirmed yet,
-     * because the mark has to wait or an earlier one is still being sent.
-     */
-    leave(): ReadWatermark | null {
-      clearTimeout(pause);
-      return shown?.watermark ?? null;
-    },
+    /** What the page has drawn and the service has not confirmed yet. Mark it when the person leaves. */
+    unmarked: (): ReadWatermark | null =>
+      latest && latest.token === shownToken ? latest.watermark : null,
 
     loaded(snapshot: Snapshot): void {
-      if (isRefused || deepEqual(snapshot, latest ?? sent?.snapshot)) return;
+      if (isRefused || deepEqual(snapshot, latest ?? sent)) return;
       setLatest(snapshot);
       // If only the session's counts are new, the page has already drawn the messages.
-      if (snapshot.token === shown?.token) acknowledge(snapshot.token);
+      void attempt();
     },
 
-    acknowledge,
+    acknowledge(token: string): void {
+      if (token !== latest?.token) return;
+      shownToken = token;
+      void attempt();
+    },
 
     reset(): void {
       sent = null;
+      shownToken = null;
       isRefused = false;
-      forget();
+      setLatest(null);
     },
   };
 }
