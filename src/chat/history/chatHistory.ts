@@ -384,7 +384,8 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
       end();
       const seen = readMark.unmarked();
       const { session } = chat.getState();
-      if (!seen || !chat.isSignedIn() || catchUp()) return;
+      // People mark an open conversation as unread, and leave, to read it later.
+      if (!seen || session?.userState?.manualUnread || !chat.isSignedIn() || catchUp()) return;
       // The session may have counted the seen messages a moment ago.
       const hasSeenAll = session?.bodyRevision === seen.bodyRevision;
       markRead(hasSeenAll ? newestWatermark(session) : seen).catch(() => {});

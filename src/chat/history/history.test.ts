@@ -153,6 +153,15 @@ describe('while a reply grows on the screen, it is not marked as read', () => {
     await world.phone.pass(10_000);
     expect(world.marks()).toMatchObject([{ readWatermark: { bodyRevision } }]);
   });
+
+  it('even if the person marks the conversation as unread and leaves', async () => {
+    const { chat, phone, control } = await watchReplyGrow();
+    chat.sessionActions.handleToggleUnread();
+    await phone.idle();
+    chat.close();
+    await phone.pass(10_000);
+    expect(control.session('a')?.userState?.manualUnread).toBe(true);
+  });
 });
 
 it('a reply that was on the screen to its end counts as read', async () => {
