@@ -386,7 +386,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
       const { session } = chat.getState();
       // People mark an open conversation as unread, and leave, to read it later.
       if (!seen || session?.userState?.manualUnread || !chat.isSignedIn() || catchUp()) return;
-      // The session may have counted the seen messages a moment ago.
+      // The session may have counted the seen messages a moment ago. The mark then has to contain the new counts.
       const hasSeenAll = session?.bodyRevision === seen.bodyRevision;
       markRead(hasSeenAll ? newestWatermark(session) : seen).catch(() => {});
     };

@@ -154,6 +154,21 @@ describe('while a reply grows on the screen, it is not marked as read', () => {
     expect(world.marks()).toMatchObject([{ readWatermark: { bodyRevision } }]);
   });
 
+  it('unless the mark of earlier messages has failed', async () => {
+    const { control, phone, open } = await startChatWorld();
+    const chat = await open();
+    chat.history.readMark.subscribe(() => confirmShown(chat));
+    control.next(READ_MARK, { type: 'refuse', status: 503 });
+    confirmShown(chat);
+    await phone.idle();
+    phone.disturb = ({ name }) => (name === 'session.update' ? 'drop' : 'pass');
+    for (const payload of ['I', 'I have', 'I have done it']) {
+      control.addMessage('a', { id: 'reply', ts: Date.now(), payload });
+      await phone.idle();
+    }
+    expect(control.requests(READ_MARK)).toHaveLength(2);
+  });
+
   it('even if the person marks the conversation as unread and leaves', async () => {
     const { chat, phone, control } = await watchReplyGrow();
     chat.sessionActions.handleToggleUnread();

@@ -21,9 +21,10 @@ const hasOnlyGrown = (earlier: ReadWatermark, now: ReadWatermark): boolean =>
  *
  *   loaded ── the page confirms its token ──▶ shown ── somebody is looking ──▶ marked
  *
- * A newer snapshot begins at "loaded" again. A reply grows many times a second. Until the session counts it, no device
- * shows it as unread, so it stays at "shown" until then, or until the person leaves. If marking fails, the next
- * `attempt` tries again. If the service refuses the mark, nothing more is marked until the chat is opened again.
+ * A newer snapshot begins at "loaded" again. A reply grows many times a second, but no device shows it as unread before
+ * the session counts it. So a growing reply stays at "shown" until the session counts it or the person leaves. If
+ * marking fails, the next `attempt` tries again. If the service refuses the mark, nothing more is marked until the chat
+ * is opened again.
  */
 export function createReadMark(
   isLookedAt: () => boolean,
@@ -52,6 +53,8 @@ export function createReadMark(
       await markRead(snapshot.watermark);
       if (latest === snapshot) setLatest(null);
     } catch (error) {
+      // Earlier messages are still unread then, so the next mark doesn't wait for the end of a growing reply.
+      sent = null;
       recordPersonalSessionHistoryError('relay', 'read_watermark_failed');
       isRefused = isDenied(error) && !isRefusal(error, 'AUTH_REQUIRED');
       if (isRefused) setLatest(null);
@@ -71,7 +74,7 @@ export function createReadMark(
     loaded(snapshot: Snapshot): void {
       if (isRefused || deepEqual(snapshot, latest ?? sent)) return;
       setLatest(snapshot);
-      // If only the session's counts are new, the page has already drawn the messages.
+      // If only the session's counts are new, the token is the same as before, and the page doesn't confirm it again.
       void attempt();
     },
 
