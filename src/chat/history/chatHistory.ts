@@ -102,7 +102,8 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
   const isLookedAt = () => isSeen() && !catchUp();
   const markRead = (watermark: ReadWatermark) =>
     ports.runtime.markSessionRead(sessionId, serviceNowText(), watermark);
-  const readMark = createReadMark(isLookedAt, markRead);
+  const isAgentWorking = () => !!chat.getState().session?.activity;
+  const readMark = createReadMark(isLookedAt, isAgentWorking, markRead);
   const openings = currentOnly();
   const syncs = currentOnly();
   const endings = currentOnly();
@@ -339,6 +340,8 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     await syncVisible('visible_terminal_sync_failed').catch(() => {});
     await load();
     if (isCurrent()) store.setState({ isFinishing: false });
+    // The session may count the last words a little later. If they are marked by then, no other device announces them.
+    await readMark.attempt();
   }
 
   function open(): void {

@@ -122,10 +122,13 @@ it.each([
 });
 
 describe('while a reply grows on the screen, it is not marked as read', () => {
+  const WRITING = { runId: 'run', runPhase: 'streaming_text' } as const;
+
   /** The session's record doesn't count the reply yet. */
   async function watchReplyGrow() {
     const world = await startChatWorld();
     const { control, phone } = world;
+    control.setActivity('a', WRITING);
     const chat = await world.open();
     chat.history.readMark.subscribe(() => confirmShown(chat));
     confirmShown(chat);
@@ -146,6 +149,7 @@ describe('while a reply grows on the screen, it is not marked as read', () => {
     ['the person closes the conversation', ({ chat }) => chat.close()],
     ['the person opens another app', ({ phone }) => phone.setActivity('background')],
     ['the session counts the reply', ({ control }) => control.changeSession('a', {})],
+    ['the agent has finished', ({ control }) => control.setActivity('a', null)],
   ])('until %s', async (_, act) => {
     const world = await watchReplyGrow();
     const { bodyRevision } = world.control.session('a') ?? {};
@@ -156,6 +160,7 @@ describe('while a reply grows on the screen, it is not marked as read', () => {
 
   it('unless the mark of earlier messages has failed', async () => {
     const { control, phone, open } = await startChatWorld();
+    control.setActivity('a', WRITING);
     const chat = await open();
     chat.history.readMark.subscribe(() => confirmShown(chat));
     control.next(READ_MARK, { type: 'refuse', status: 503 });

@@ -22,12 +22,13 @@ const hasOnlyGrown = (earlier: ReadWatermark, now: ReadWatermark): boolean =>
  *   loaded ── the page confirms its token ──▶ shown ── somebody is looking ──▶ marked
  *
  * A newer snapshot begins at "loaded" again. A reply grows many times a second, but no device shows it as unread before
- * the session counts it. So a growing reply stays at "shown" until the session counts it or the person leaves. If
- * marking fails, the next `attempt` tries again. If the service refuses the mark, nothing more is marked until the chat
- * is opened again.
+ * the session counts it. So a growing reply stays at "shown" until the session counts it, the agent has finished or the
+ * person leaves. If marking fails, the next `attempt` tries again. If the service refuses the mark, nothing more is
+ * marked until the chat is opened again.
  */
 export function createReadMark(
   isLookedAt: () => boolean,
+  isAgentWorking: () => boolean,
   markRead: (watermark: ReadWatermark) => Promise<void>,
 ) {
   const store = createStore(() => ({ pendingPresentationToken: null as string | null }));
@@ -46,7 +47,7 @@ export function createReadMark(
   async function attempt(): Promise<void> {
     const snapshot = latest;
     if (!snapshot || snapshot.token !== shownToken || isMarking || !isLookedAt()) return;
-    if (sent && hasOnlyGrown(sent.watermark, snapshot.watermark)) return;
+    if (isAgentWorking() && sent && hasOnlyGrown(sent.watermark, snapshot.watermark)) return;
     isMarking = true;
     sent = snapshot;
     try {
