@@ -133,6 +133,17 @@ test.each<
   ],
   ['its agent works', ({ control }) => control.setActivity('plain', working()), 'ending_stops_run'],
   [
+    'its agent has begun while the phone was not connected',
+    async ({ control, phone }) => {
+      // The service still answers, but the relay sends nothing.
+      phone.disturb = ({ kind }) => (kind === 'received' ? 'drop' : 'pass');
+      control.closeSockets(1006);
+      await phone.idle();
+      control.setActivity('plain', working());
+    },
+    'ending_stops_run',
+  ],
+  [
     'nothing was heard of its agent for ten minutes',
     async ({ chat, control, phone }) => {
       chat.close();
