@@ -105,7 +105,8 @@ export function createChatScreenActions(
 
     async handleComposerSend(): Promise<void> {
       if (refusesReadOnly()) return;
-      // Somebody who is already typing below the stopped message goes on in the next line.
+      // Nothing is sent, because the press may have been meant for "Stop". But if the person is already typing below the
+      // message that has come back, they go on in the next line.
       if (sender.mayMeanStop()) return void draft.endLineInstead();
       draft.sendPressed();
       const isEdit = !!queue.getState().editingQueueMessageId;
