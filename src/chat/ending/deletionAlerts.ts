@@ -19,8 +19,10 @@ const aboutToAsk = new Set<string>();
  * Whether the session's agent is at work, or waits for the person. Null if nothing was heard of its run for minutes. After
  * a break of the connection the service is asked, because the agent may have begun meanwhile. Fails if it doesn't answer.
  */
-async function isRunning(sessionId: string): Promise<boolean | null> {
-  const activity = await accountRuntime.readActivity(sessionId);
+async function isRunning({ id, localCreationState }: Session): Promise<boolean | null> {
+  // Without a message, no agent has begun.
+  if (localCreationState === 'draft') return false;
+  const activity = await accountRuntime.readActivity(id);
   if (!activity) return false;
   return getLiveSessionActivitySnapshot(activity) ? true : null;
 }
@@ -45,7 +47,7 @@ export async function confirmSessionDeletion(
   const { id } = session;
   if (aboutToAsk.has(id)) return false;
   aboutToAsk.add(id);
-  const openWork = await readOpenWork([id], scheduleClient, isRunning(id));
+  const openWork = await readOpenWork([id], scheduleClient, isRunning(session));
   aboutToAsk.delete(id);
   const unsent = hasUnsentMessages(id) ? t('ending_deletes_unsent') : '';
   const consequences = describeOpenWork(t, openWork, unsent);

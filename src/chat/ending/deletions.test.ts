@@ -97,6 +97,19 @@ test.each<
 >([
   ['it has no tasks', () => {}],
   ['its draft is blank', ({ chat }) => chat.draft.setText(' \n')],
+  [
+    'it has no message yet, and the phone is offline',
+    ({ phone }) => {
+      const [session] = phone.listed;
+      if (!session) throw new Error('No session is listed');
+      phone.setOnline(false);
+      phone.app.useSessionsStore
+        .getState()
+        .upsertSession({ ...session, id: 'new', localCreationState: 'draft' });
+    },
+    undefined,
+    'new',
+  ],
   ['it has a task', () => {}, 'ending_deletes_schedules', 'talk'],
   [
     'its task is not known in time',
