@@ -29,6 +29,7 @@ import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { MiddleEllipsisText } from '@/ui/text/MiddleEllipsisText';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { useIsMounted } from '@/ui/useIsMounted';
 import { useModelState } from '@/ui/useModel';
 import { useDesktopProjectFilesController } from './DesktopProjectFilesController';
 import type { ProjectFilePreview } from './projectFilesUi';
@@ -155,13 +156,7 @@ function Actions({ filename }: { filename: string }) {
   const [isBusy, setIsBusy] = useState(false);
   const [saved, setSaved] = useState<DesktopSavedFile | null>(null);
   const [error, setError] = useState('');
-  const isShown = useRef(false);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
+  const isMounted = useIsMounted();
 
   async function download(): Promise<void> {
     const isSignedIn = whileSameAccount();
@@ -174,7 +169,7 @@ function Actions({ filename }: { filename: string }) {
       const known = ownValue(FAILURES, rejectionOf(failure).code);
       const reason = known ? t(known) : describeFailure(failure, t('error_unknown'));
       const message = t('download_failed_with_reason', { name: filename, reason });
-      if (isShown.current) setError(message);
+      if (isMounted()) setError(message);
       else if (isSignedIn()) alert('', message);
     } finally {
       setIsBusy(false);

@@ -1,4 +1,3 @@
-import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType } from 'react-native';
 import { createDesktopUpdate, updatePercent } from '@/desktop/update/desktopUpdate';
@@ -9,6 +8,7 @@ import { Icon } from '@/ui/Icon';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { useIsMounted } from '@/ui/useIsMounted';
 import { useModel } from '@/ui/useModel';
 
 const LABELS = {
@@ -32,13 +32,7 @@ export function DesktopSidebarUpdateButton({ onOpenUpdates }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
   const [{ state, operation }, update] = useModel(() => createDesktopUpdate(), []);
-  const isMounted = useRef(false);
-  useEffect(() => {
-    isMounted.current = true;
-    return () => {
-      isMounted.current = false;
-    };
-  }, []);
+  const isMounted = useIsMounted();
   if (!state || !isOffered(state.status)) return null;
 
   const percent = updatePercent(state);
@@ -48,7 +42,7 @@ export function DesktopSidebarUpdateButton({ onOpenUpdates }: Props) {
   async function press() {
     if (state?.status === 'downloaded') return onOpenUpdates();
     const outcome = await update.download().catch(() => null);
-    if (!isMounted.current || (outcome && outcome.status !== 'error')) return;
+    if (!isMounted() || (outcome && outcome.status !== 'error')) return;
     alert(t('desktop_settings_version_updates'), t('desktop_sidebar_update_failed'));
   }
 

@@ -34,6 +34,7 @@ import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { Field } from '@/ui/input/Field';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
+import { useIsMounted } from '@/ui/useIsMounted';
 import { useModel } from '@/ui/useModel';
 import { createProjectCreation } from './projectCreation';
 
@@ -123,14 +124,11 @@ export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }:
     return () => onNestedDialogChange(false);
   }, [isPickerOpen, onNestedDialogChange]);
 
-  const isShown = useRef(true);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
-  const isCurrent = useCallback(() => isShown.current && signedInId() === accountId, [accountId]);
+  const isMounted = useIsMounted();
+  const isCurrent = useCallback(
+    () => isMounted() && signedInId() === accountId,
+    [isMounted, accountId],
+  );
 
   async function browse(): Promise<void> {
     if (!isLocal) return setIsPickerOpen(true);
