@@ -134,7 +134,8 @@ async function endWork(
   let isUnreachable = false;
   const end = async () => {
     const left = await endOpenWork([sessionId], scheduleClient, async () => {
-      const { wasWorking } = exit;
+      // Once the person has read that the task may still be running, only its machine can tell that it is over.
+      const wasWorking = exit.isTold || exit.wasWorking;
       const runEnd = await endAgentRun({ sessionId, wasWorking }, async (texts) => {
         assertCurrent();
         stored.save({ ...exit, waiting: [...exit.waiting, ...texts] });

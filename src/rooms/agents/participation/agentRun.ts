@@ -103,8 +103,10 @@ export async function endAgentRun(
     const session = await findSession(sessionId);
     const { machineId, agentType, agentSessionId = null, workDir } = session;
     const daemonId = reachableDaemon(session);
-    // An agent that did nothing when its machine went offline has not begun anything since.
-    if (!daemonId && !(await accountRuntime.readActivity(sessionId))) return 'stopped';
+    // An agent that did nothing when its machine went offline has not begun anything since. But if the agent worked, the
+    // service may have forgotten its run.
+    if (!daemonId && !wasWorking && !(await accountRuntime.readActivity(sessionId)))
+      return 'stopped';
     if (!daemonId) return machineById(machineId) ? 'unreachable' : 'unconfirmed';
     const identity = personalSyncIdentity(daemonId);
     const chat = {
