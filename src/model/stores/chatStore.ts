@@ -57,7 +57,8 @@ interface ChatActions {
   setLoading: (loading: boolean) => void;
   setSessionLoadFailed: (sessionLoadFailed: boolean) => void;
   startPendingRun: (messageId: string) => void;
-  clearPendingRun: () => void;
+  /** `nextMessageId`: the message that the agent will begin with instead. */
+  clearPendingRun: (nextMessageId?: string) => void;
   restoreRunPhase: (activity: SessionActivity | null | undefined) => void;
   clear: () => void;
 }
@@ -175,9 +176,10 @@ export const useChatStore = create<ChatStore>()((set) => {
         };
       }),
 
-    clearPendingRun: () =>
+    clearPendingRun: (nextMessageId) =>
       set((state) => {
         if (state.currentRunId !== PENDING_CHAT_RUN_ID) return state;
+        if (nextMessageId) return { pendingMessageId: nextMessageId };
         console.log(`[chatStore] clearPendingRun: was=${state.runPhase}`);
         return { ...inPhase('idle'), currentRunId: null };
       }),
