@@ -51,18 +51,23 @@ export interface ChatWebViewAttachment extends Attachment {
   previewSize?: PictureSize;
 }
 
+/** An agent's request for a permission. Its texts are plain, and empty if the agent has given none. */
+export interface AgentQuestion {
+  title: string;
+  /** The command that the agent wants to run. */
+  content: string;
+  /** Whether the question can only be answered on the computer. */
+  atComputer: boolean;
+}
+
 export interface ChatWebViewMessage {
   id: string;
   role: 'user' | 'agent';
   /** Epoch milliseconds. */
   ts: number;
-  /** Markdown, or the plain text of a question. */
+  /** Markdown. If there is a `question`, the page shows that instead. */
   content: string;
-  /**
-   * Given if the agent asks for a permission. The content is then the command that it wants to run. The title is empty if
-   * the agent has given none.
-   */
-  question?: { title: string };
+  question?: AgentQuestion;
   /**
    * A preview is sent as an address, never as data. The page requests missing previews when the attachment
    * comes near the screen.

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { conversationCommands, type WantedConversation } from '@/chat-page/conversationCommands';
 import type { ChatMessage } from '@/model/message/chatMessage';
+import type { ApprovalPendingPayload } from '@/model/message/messagePayload';
 import { CODEX_DESKTOP_SEND_UNAVAILABLE } from '@/model/session/sessionSync';
 
 const openingScroll = { kind: 'position', scrollTop: 40, distanceFromBottom: 900 } as const;
@@ -116,25 +117,18 @@ it.each([
 });
 
 it.each([
-  ['title', ['Delete b?', 'rm *a*']],
-  ['command', ['Delete a?', 'rm *a* *b*']],
-] as const)(
-  'sends the conversation again if the agent has changed the %s of its question',
-  (_, now) => {
-    const asking = ([title, content]: readonly [string, string]) => {
-      const approval = {
-        v: 1,
-        type: 'approval_pending',
-        source: 'claude',
-        title,
-        content,
-      } as const;
-      return wanting([{ ...answer, content, approval }]);
-    };
-    const { commands } = conversationCommands(asking(['Delete a?', 'rm *a*']), asking(now));
-    expect(commands).toMatchObject(wholeAgain);
-  },
-);
+  ['title', { title: 'Delete b?' }],
+  ['command', { content: 'rm *a* *b*' }],
+  ['choices', { permission: { id: 'p', options: [] } }],
+])('sends the conversation again if the agent has changed the %s of its question', (_, change) => {
+  const asking = (changed: Partial<ApprovalPendingPayload>) => {
+    const texts = { title: 'Delete a?', content: 'rm *a*', source: 'claude' };
+    const approval = { v: 1, type: 'approval_pending', ...texts, ...changed } as const;
+    return wanting([{ ...answer, content: approval.content, approval }]);
+  };
+  const { commands } = conversationCommands(asking({}), asking(change));
+  expect(commands).toMatchObject(wholeAgain);
+});
 
 it('sends the page only the beginning of a long result', () => {
   const calling = (result?: string) =>

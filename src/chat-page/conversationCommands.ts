@@ -9,6 +9,7 @@ import {
   attachmentToWeb,
   chatMsgToWeb,
   isEphemeralFailure,
+  questionToWeb,
   toolCallToWeb,
 } from '@/chat-page/chatMsgToWeb';
 import type { Attachment } from '@/model/message/attachment';
@@ -94,16 +95,12 @@ function listChanges(
     const before = sentById.get(message.id);
     if (!before || before === message) continue;
     // No command changes `queueMessageId`, or a question.
-    if (before.queueMessageId !== message.queueMessageId || isRephrased(before, message))
-      return null;
+    const isSameQuestion = deepEqual(questionToWeb(before), questionToWeb(message));
+    if (before.queueMessageId !== message.queueMessageId || !isSameQuestion) return null;
     commands.push(...messageChanges(before, message));
   }
   return commands;
 }
-
-/** Whether the agent has changed the title or the command of its question. */
-const isRephrased = ({ approval: before }: ChatMessage, { approval: now }: ChatMessage): boolean =>
-  before?.title !== now?.title || before?.content !== now?.content;
 
 function messageChanges(before: ChatMessage, now: ChatMessage): ChatWebViewCommand[] {
   const { id: msgId, ts, content, thinking, toolCalls, attachments = [] } = now;

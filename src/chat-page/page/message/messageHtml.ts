@@ -1,4 +1,4 @@
-import type { ChatWebViewMessage } from '@/chat-page/channel';
+import type { AgentQuestion, ChatWebViewMessage } from '@/chat-page/channel';
 import { questionHtml } from '@/chat-page/page/invisibleCharacters';
 import { renderMarkdown } from '@/chat-page/page/markdown/markdown';
 import { attachmentsHtml } from '@/chat-page/page/message/attachments';
@@ -67,12 +67,13 @@ function failureHtml(text: string, resend: string, invitation = ''): string {
 }
 
 function replyHtml(message: ChatWebViewMessage): string {
+  const { question } = message;
   const text = displayText(message);
   const previews = attachmentsHtml(message);
   const failed = message.status === 'error';
-  const body = message.question ? askedHtml(message.question.title, text) : renderMarkdown(text);
+  const body = question ? askedHtml(question) : renderMarkdown(text);
   const bubble =
-    text || previews || failed
+    text || question || previews || failed
       ? `<div class="bubble-agent${failed ? ' bubble-agent-error' : ''}">${previews}` +
         `<div class="md" data-msg-id="${escapeHtml(message.id)}">${body}</div>` +
         `${failed ? `<div class="agent-error-label">${escapeHtml(pageText('agentError'))}</div>` : ''}</div>`
@@ -86,15 +87,14 @@ function replyHtml(message: ChatWebViewMessage): string {
 }
 
 /**
- * Quotes what an agent has asked. Without the words "Asked for approval:", a command that the person has declined would
+ * Quotes what an agent has asked. Without the words "Asked for approval", a command that the person has declined would
  * read as if it had been run. The command is not converted from markdown, which would remove characters from it.
  */
-function askedHtml(title: string, command: string): string {
+function askedHtml({ title, content, atComputer }: AgentQuestion): string {
+  const asked = pageText(atComputer ? 'askedAtComputer' : 'askedApproval');
   const heading = title && `<strong>${questionHtml(title)}</strong>\n`;
-  return (
-    `<p>${escapeHtml(pageText('askedApproval'))}</p>` +
-    `<blockquote class="md-source">${heading}${questionHtml(command)}</blockquote>`
-  );
+  const quote = heading + (content && questionHtml(content));
+  return `<p>${escapeHtml(asked)}</p>${quote && `<blockquote class="md-source">${quote}</blockquote>`}`;
 }
 
 function thinkingHtml({ id, thinking }: ChatWebViewMessage, hasAnswered: boolean): string {

@@ -7,7 +7,9 @@ const IMAGE_REFERENCE_LINE = /^[ \t]*!\[[^\]\n]*\]\((<[^>\n]+>|[^)\s]+)\)[ \t]*$
 const WORKER_LINK = /^\s*\[(?:\\[\s\S]|[^\]\\])+\]\(vantorel:\/\/session\/(sess_worker_[^)]+)\)/;
 
 /** The text that is shown and copied. It lacks references to images that are shown above the text. */
-export function displayText({ role, content, attachments }: ChatWebViewMessage): string {
+export function displayText(message: ChatWebViewMessage): string {
+  const { role, content, question, attachments } = message;
+  if (question) return question.content;
   const text = stripInlinePreviewAttachmentRefs(content, attachments);
   if (role !== 'user' || !text.includes('![')) return text;
   const { masked, restore } = maskMarkup(text, []);

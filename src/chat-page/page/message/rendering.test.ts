@@ -308,15 +308,24 @@ it.each([
   expect(texts(html)).toEqual(['微信发送状态', ...shown]);
 });
 
+const choices = { id: 'p', options: [{ id: 'yes', name: 'Yes', kind: 'allow_once' }] };
+
 it.each([
-  ['with its title', 'Delete the table?', ['Delete the table?']],
-  ['alone, if the agent has given no title', undefined, []],
-])('a command for which the agent has asked a permission is quoted %s', (_, title, heading) => {
-  const payload = buildApprovalPendingPayload({ title, content: 'DROP TABLE a' });
-  const envelope = { id: 'm', sessionId: 's', role: 'agent', ts: 0, payload } as const;
-  const html = messageHtml(chatMsgToWeb(envelopeToChatMessage(envelope)));
-  expect(texts(html)).toEqual(['请求确认：', ...heading, 'DROP TABLE a']);
+  ['here', choices, '请求确认'],
+  ['only on the computer', undefined, '请求在电脑上确认'],
+])('a question that can be answered %s quotes nothing but the agent', (_, permission, asked) => {
+  const title = 'Delete the table?';
+  const content = 'DROP TABLE a';
+  for (const own of [{ title, content }, { title }, { content }, {}]) {
+    const payload = buildApprovalPendingPayload({ ...own, permission });
+    const envelope = { id: 'm', sessionId: 's', role: 'agent', ts: 0, payload } as const;
+    const html = messageHtml(chatMsgToWeb(envelopeToChatMessage(envelope)));
+    expect(texts(html)).toEqual([asked, ...Object.values(own)]);
+  }
 });
+
+const asking = (content: string) =>
+  agent(content, { question: { title: 'May I?', content, atComputer: false } });
 
 describe('invisible characters', () => {
   const trick = 'echo *a* \u202e; x';
@@ -331,16 +340,10 @@ describe('invisible characters', () => {
       `<span class="in-order">echo *a* ${sign}; x</span>`,
     ],
     ['a result', tool({ name: 'sh', result: trick }), `echo *a* ${sign}; x`],
-    [
-      'an approval',
-      agent(trick, { question: { title: 'May I?' } }),
-      `<span class="in-order">echo *a* ${sign}; x</span>`,
-    ],
+    ['an approval', asking(trick), `<span class="in-order">echo *a* ${sign}; x</span>`],
     [
       "an approval that begins like an agent's report",
-      agent(`[Agent 完成 · a](vantorel://session/sess_worker_1); ${trick}`, {
-        question: { title: 'May I?' },
-      }),
+      asking(`[Agent 完成 · a](vantorel://session/sess_worker_1); ${trick}`),
       `(vantorel://session/sess_worker_1); echo *a* ${sign}; x</span>`,
     ],
     ['a file', agent('[a\u202egnp.exe](a.exe)'), `>a${sign}gnp.exe</a>`],
@@ -351,10 +354,9 @@ describe('invisible characters', () => {
 
   it('are shown as one sign if an approval has many in a row', () => {
     const run = '\n'.repeat(60);
-    const [command, result] = [
-      tool({ name: 'sh', command: `a${run}b` }),
-      agent(`a${run}b`, { question: { title: 'May I?' } }),
-    ].map(row);
+    const [command, result] = [tool({ name: 'sh', command: `a${run}b` }), asking(`a${run}b`)].map(
+      row,
+    );
     expect(result).toContain(
       `a\n<span class="unseen gap" data-sign="[59 个空行]"><em>${run.slice(2)}</em></span>\nb`,
     );
