@@ -839,12 +839,14 @@ describe('a message whose file is still uploading', () => {
     const chat = await world.open();
     const release = phone.hold('sent', 'fs.transfer.finish');
     const readBytes = async () => new Uint8Array([1]);
-    void chat.uploads.addFiles([{ name: 'a.txt', mimeType: 'text/plain', size: 1, readBytes }]);
+    const attach = (name: string) =>
+      void chat.uploads.addFiles([{ name, mimeType: 'text/plain', size: 1, readBytes }]);
+    attach('a.txt');
     await phone.idle();
     void chat.say('look at this');
     void chat.say('and do it');
     await phone.idle();
-    return { ...world, chat, release };
+    return { ...world, chat, release, attach };
   }
 
   it.each(['open', 'closed'])('waits for the file while its chat is %s', async (where) => {
@@ -857,6 +859,39 @@ describe('a message whose file is still uploading', () => {
     await until(() => received().length === 2);
     expect(received()).toEqual([expect.stringMatching(/a\.txt>\)\n\nlook at this$/), 'and do it']);
   });
+
+  it.each(['without a network', 'on a Wi-Fi that reaches nothing'])(
+    'waits for the file %s, unless it is deleted',
+    async (where) => {
+      const { phone, control, chat, release, attach, received, until } = await start();
+      const setOnline = (isOnline: boolean) => {
+        if (where === 'without a network') phone.setOnline(isOnline);
+        else phone.disturb = () => (isOnline ? 'pass' : 'drop');
+      };
+      setOnline(false);
+      release();
+      attach('b.txt');
+      void chat.say('and at this');
+      attach('c.txt');
+      void chat.say('never mind');
+      await phone.pass(3_600_000);
+      void chat.queue.handleDeleteQueued(chat.cards().at(-1)?.id ?? '');
+      await phone.pass(60_000);
+      expect([chat.alerts, chat.text(), chat.cards().length]).toEqual([[], '', 3]);
+
+      setOnline(true);
+      await phone.pass(40_000);
+      await until(() => received().length === 3);
+      const [a, b] = ['a.txt>)\n\nlook at this', 'b.txt>)\n\nand at this'];
+      expect(received()).toEqual([
+        expect.stringContaining(a),
+        'and do it',
+        expect.stringContaining(b),
+      ]);
+      const started = control.requests('fs.transfer.start').map(({ body }) => Object(body).name);
+      expect(new Set(started)).toEqual(new Set(['a.txt', 'b.txt']));
+    },
+  );
 
   it.each(['the upload fails', 'the app dies'])('returns to the composer when %s', async (what) => {
     const { phone, control, chat: before, release, ...world } = await start();

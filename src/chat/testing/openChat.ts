@@ -5,6 +5,7 @@ import { chatOf } from '@/chat/chatOf';
 import { startWaitingMessages } from '@/chat/sending/waitingMessages';
 import type { ChatWorkspace } from '@/chat/session/chatSessionContext';
 import { endAll } from '@/model/screen/whenever';
+import { isMachineOnline } from '@/sync/relay/status/machineConnection';
 import { accountDictationPorts } from '@/voice/dictation/accountDictationPorts';
 import { appMicrophone as microphone } from '@/voice/dictation/testing/scriptedMicrophone';
 
@@ -48,7 +49,7 @@ export function openChat(
       pickDocuments: unused,
       pickMedia: unused,
       makeThumbnail: async () => null,
-      isOnline: () => true,
+      isOnline: isMachineOnline,
       alert: async (title) => showAlert(title),
       keepThumbnail: nothing,
     },

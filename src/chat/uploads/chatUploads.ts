@@ -37,7 +37,7 @@ interface UploadTarget {
 
 export interface ChatUploadPorts {
   send: SendTransferRequest;
-  /** Undefined until the service has said whether the machine is online. */
+  /** Undefined without a connection, and until the service has said whether the machine is online. */
   isOnline(machineId: string): boolean | undefined;
   /** Resolves when the person has closed the alert. */
   alert(title: string, message: string): Promise<void>;
@@ -76,8 +76,8 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
   let target: UploadTarget | undefined;
   let isClosed = false;
   /**
-   * The running uploads by task id. The transfer is undefined until the machine is known to be online. An
-   * aborted upload is removed, and ends without an alert.
+   * The running uploads by task id. The transfer is undefined until the machine's record is known. An aborted
+   * upload is removed, and ends without an alert.
    */
   const running = new Map<string, Transfer | undefined>();
   /** Promises that resolve when an upload is over, by task id. */
@@ -101,13 +101,14 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
   const isOnline = () => (target?.machineId ? ports.isOnline(target.machineId) : undefined);
 
   /**
-   * Waits until it is known whether the machine is online, which takes a moment after a start. Returns
-   * undefined if the machine is offline.
+   * Waits until the machine's record is known, which takes a moment after a start. Returns undefined if the
+   * machine is offline.
    */
   async function waitForMachine(transferId: string, isAborted: () => boolean) {
     for (let waited = 0; waited < LONGEST_START_MS && !isAborted(); waited += POLL_MS) {
-      const transfer = isOnline() ? newTransfer(transferId) : undefined;
-      if (transfer || isOnline() === false) return transfer;
+      if (isOnline() === false) return undefined;
+      const transfer = newTransfer(transferId);
+      if (transfer) return transfer;
       await delay(POLL_MS);
     }
     return undefined;
@@ -151,7 +152,11 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
     }
     const onProgress = (progress: number) => list.change(id, { progress });
     const content = { name, mimeType, kind, files, isAborted, onProgress };
-    const { reused: _, ...uploaded } = await uploadPersonalAttachment({ ...transfer, ...content });
+    const { reused: _, ...uploaded } = await uploadPersonalAttachment({
+      ...transfer,
+      ...content,
+      isOnline: () => ports.isOnline(transfer.machineId),
+    });
     if (isAborted()) return;
     ports.keepThumbnail(transfer.machineId, uploaded, thumbnail);
     const shownAs = kind === 'file' && isInlineImage(uploaded) ? 'image' : kind;
@@ -167,7 +172,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
     const path = resolveUploadPath(target.workDir, name);
     const meta = buildAttachmentMeta({ path, name, mimeType });
     const isAborted = () => !running.has(id) || !owner.isSignedIn();
-    running.set(id, isOnline() ? newTransfer(transferId) : undefined);
+    running.set(id, newTransfer(transferId));
     const task = { ...meta, id, transferId, progress: 0 };
     list.add(task);
     let hasEnded = () => {};

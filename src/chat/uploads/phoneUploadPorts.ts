@@ -1,5 +1,4 @@
 import { i18n } from '@/i18n/setup';
-import { listedMachines, machineById } from '@/model/stores/machinesStore';
 import { alert } from '@/platform/dialogs';
 import { pickDocuments, pickMedia } from '@/platform/pickers';
 import { accountRuntime } from '@/sync/account/accountRuntime';
@@ -7,6 +6,7 @@ import {
   cacheImageAttachmentPreview,
   cacheLocalImageAttachmentPreview,
 } from '@/sync/previews/attachmentPreviews';
+import { isMachineOnline } from '@/sync/relay/status/machineConnection';
 import type { ChatUploadPorts } from './chatUploads';
 
 export const phoneUploadPorts: ChatUploadPorts = {
@@ -16,10 +16,7 @@ export const phoneUploadPorts: ChatUploadPorts = {
         request(machineId, method, params, { connectTimeoutMs: 15_000, responseTimeoutMs }),
       'repeatable',
     ),
-  isOnline(machineId) {
-    const isOnline = !!machineById(machineId)?.online;
-    return isOnline || listedMachines() ? isOnline : undefined;
-  },
+  isOnline: isMachineOnline,
   alert: (title, message) =>
     new Promise((resolve) =>
       alert(title, message, [{ text: i18n.t('ok'), onPress: () => resolve() }]),

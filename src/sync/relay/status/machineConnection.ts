@@ -1,6 +1,13 @@
-import { useMachinesStore } from '@/model/stores/machinesStore';
+import { listedMachines, machineById, useMachinesStore } from '@/model/stores/machinesStore';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { connectionTime } from './connectivity';
+
+/** Undefined without a connection, and until the service has said whether the machine is online. */
+export function isMachineOnline(machineId: string): boolean | undefined {
+  if (accountRuntime.getConnectivitySnapshot()?.phase !== 'connected') return undefined;
+  const isOnline = !!machineById(machineId)?.online;
+  return isOnline || listedMachines() ? isOnline : undefined;
+}
 
 /** When the relay connection to the machine began; null while the machine can't be reached. */
 function connectedSince(machineId: string): number | null {
