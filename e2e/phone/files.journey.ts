@@ -184,7 +184,7 @@ test('android: while a file is being sent, the person picks another one, and bot
   for (const file of [first, second]) await writeFile(file, file);
 
   // The first upload has hardly begun when the picker cuts the app off. The person can't find the second file at once.
-  const pickers = 6;
+  const pickers = 8;
   phone.control.next('fs.transfer.start', { type: 'hang' }, pickers);
   (await openPicker()).choose(first);
   for (let opened = 1; opened <= pickers; opened += 1) {

@@ -893,6 +893,22 @@ describe('a message whose file is still uploading', () => {
     },
   );
 
+  it('waits for a machine that is connected again half a minute after the phone', async () => {
+    const { phone, control, chat, release, attach, received, until } = await start();
+    phone.setOnline(false);
+    control.setMachineOnline(machineId, false);
+    release();
+    attach('b.txt');
+    void chat.say('and at this');
+    await phone.pass(120_000);
+    phone.setOnline(true);
+    await phone.pass(30_000);
+    control.setMachineOnline(machineId, true);
+    await phone.pass(10_000);
+    await until(() => received().length === 3);
+    expect(chat.alerts).toEqual([]);
+  });
+
   it.each(['the upload fails', 'the app dies'])('returns to the composer when %s', async (what) => {
     const { phone, control, chat: before, release, ...world } = await start();
     const { received, restart, until } = world;

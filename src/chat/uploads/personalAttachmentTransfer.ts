@@ -16,8 +16,11 @@ import { sha256Hex } from '@/platform/crypto';
 
 export const PERSONAL_ATTACHMENT_CHUNK_BYTES = 768 * 1024;
 
-/** How many attempts in a row may fail without any progress. */
-const MOST_REPEATS = 4;
+/**
+ * How many attempts in a row may fail without any progress. Together, their pauses last 35 s. After an outage of the
+ * service, a machine may need that long to connect again.
+ */
+const MOST_REPEATS = 6;
 const REPEAT_PAUSE = { baseMs: 1000, maxMs: 10_000 };
 /** How often a file that waits for a connection checks for one. This sends nothing. */
 const CHECK_MS = 1000;
@@ -92,6 +95,7 @@ export async function uploadPersonalAttachment(upload: Upload): Promise<Uploaded
   /** The greatest fraction that has arrived; -1 until the machine has accepted the transfer. */
   let furthest = -1;
   let stuck = 0;
+  let hasWaited = false;
   const attempt: Upload = {
     ...upload,
     send: (...request) =>
@@ -107,13 +111,17 @@ export async function uploadPersonalAttachment(upload: Upload): Promise<Uploaded
   };
   for (;;) {
     // Without a connection, a file waits as long as a message does.
-    while (upload.isOnline() === undefined && !upload.isAborted?.()) await delay(CHECK_MS);
+    while (upload.isOnline() === undefined && !upload.isAborted?.()) {
+      hasWaited = true;
+      await delay(CHECK_MS);
+    }
     try {
       return await sendContent(attempt, content);
     } catch (error) {
       const isUnanswered = error instanceof Unanswered;
-      // If the machine is already offline at the start, the person is told at once.
-      const mayPass = isUnanswered || (isMachineAway(error) && furthest >= 0);
+      // If the machine is already offline at the start, the person is told at once. But if the file has waited for a
+      // connection, the machine may still be waiting for one too.
+      const mayPass = isUnanswered || (isMachineAway(error) && (furthest >= 0 || hasWaited));
       if (!mayPass || stuck === MOST_REPEATS) throw isUnanswered ? error.cause : error;
       const pause = backoff(stuck, REPEAT_PAUSE);
       // Attempts that fail without a connection don't count. In the background there is none, and on Android, even a
