@@ -922,6 +922,7 @@ describe('a message whose file is still uploading', () => {
     const chat = what.endsWith('dies') ? await restart() : before;
     await phone.pass(9000);
     expect(chat.text()).toBe('look at this\n\nand do it\n\nplease');
+    expect(chat.uploads.getState().uploadTasks).toMatchObject([{ name: 'a.txt', aborted: true }]);
     expect([chat.cards(), received()]).toEqual([[], []]);
     expect(before.alerts).toHaveLength(what.endsWith('dies') ? 0 : 1);
   });

@@ -185,8 +185,10 @@ test('a message is not sent without a file whose failure the person does not kno
   const [{ body } = {}] = control.requests('fs.transfer.start');
   const refused = tasks().find(({ name }) => name === Reflect.get(Object(body), 'name'));
   expect(refused).toBeDefined();
-  const uploaded = await uploads.waitForFiles('message', refused ? [refused] : []);
-  expect([uploaded, alert.mock.calls.length]).toEqual([[], 1]);
+  const sent = uploads.waitForFiles('message', refused ? [refused] : []);
+  uploads.clearPendingAttachments();
+  expect(await sent).toMatchObject([{ id: refused?.id, aborted: true }]);
+  expect(alert).toHaveBeenCalledOnce();
 });
 
 test.each([
