@@ -909,6 +909,21 @@ describe('a message whose file is still uploading', () => {
     expect(chat.alerts).toEqual([]);
   });
 
+  it('waits for the file on a train, although each tunnel cuts off an attempt to upload it', async () => {
+    const { phone, chat, release, passWithMachines, received } = await start();
+    let tunnels = 10;
+    phone.disturb = ({ name }) => (tunnels > 0 && name === 'fs.transfer.start' ? 'drop' : 'pass');
+    while (tunnels > 0) {
+      phone.setOnline(false);
+      release();
+      await phone.pass(20_000);
+      tunnels -= 1;
+      phone.setOnline(true);
+      await passWithMachines(20);
+    }
+    expect([received().length, chat.alerts]).toEqual([2, []]);
+  });
+
   it.each(['the upload fails', 'the app dies'])('returns to the composer when %s', async (what) => {
     const { phone, control, chat: before, release, ...world } = await start();
     const { received, restart, until } = world;
