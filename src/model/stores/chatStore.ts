@@ -57,8 +57,7 @@ interface ChatActions {
   setLoading: (loading: boolean) => void;
   setSessionLoadFailed: (sessionLoadFailed: boolean) => void;
   startPendingRun: (messageId: string) => void;
-  /** `nextMessageId`: the message that the agent will begin with instead. */
-  clearPendingRun: (nextMessageId?: string) => void;
+  clearPendingRun: () => void;
   restoreRunPhase: (activity: SessionActivity | null | undefined) => void;
   clear: () => void;
 }
@@ -176,10 +175,9 @@ export const useChatStore = create<ChatStore>()((set) => {
         };
       }),
 
-    clearPendingRun: (nextMessageId) =>
+    clearPendingRun: () =>
       set((state) => {
         if (state.currentRunId !== PENDING_CHAT_RUN_ID) return state;
-        if (nextMessageId) return { pendingMessageId: nextMessageId };
         console.log(`[chatStore] clearPendingRun: was=${state.runPhase}`);
         return { ...inPhase('idle'), currentRunId: null };
       }),
