@@ -21,19 +21,23 @@ const stateWith = (status: DesktopControlStatus | null): DesktopControlState => 
   setupLog: [],
 });
 
-const noService = async () => ({
+const noDaemon = {
   running: false,
   stale: false,
   remoteAccessDisabled: false,
   error: 'This computer has no local service.',
-});
+};
 
-/** A page in a browser knows nothing about the computer that it runs on. */
+/**
+ * A page in a browser can't reach a daemon on its own computer. The id belongs to no machine, so every machine counts
+ * as another computer, whose client can be upgraded from here.
+ */
 const unknownComputer: ThisComputer = {
-  getState: async () => stateWith(null),
+  getState: async () =>
+    stateWith({ ...noDaemon, machineId: 'browser', paired: false, launcher: 'unknown' }),
   onStateChange: () => () => {},
-  startDaemon: noService,
-  stopDaemon: noService,
+  startDaemon: async () => noDaemon,
+  stopDaemon: async () => noDaemon,
 };
 
 const addressOf = (path: string) => publicAddress(`/this-computer${path}`);
