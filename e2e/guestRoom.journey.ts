@@ -145,6 +145,28 @@ test('neither older pages nor new messages move the visible ones; a button, and 
   await expect.poll(() => placeOf('Look here')).toBeLessThan(760);
 });
 
+test('the composer grows and shrinks with its text, and the newest message stays above it', async () => {
+  const arrange = (control: LocalService['control']) => control.addRoomMessages(ROOM, '周以安', 30);
+  const { page, input } = await enterAsMember({ arrange });
+  await waitForText(page, 'No. 30');
+  const heightWith = async (text: string) => {
+    await input.fill(text);
+    return (await input.boundingBox())?.height ?? 0;
+  };
+  const hidden = () =>
+    at(page, 'room-messages').evaluate((list) =>
+      Math.round(list.scrollHeight - list.clientHeight - list.scrollTop),
+    );
+  const small = await heightWith('');
+  const high = await heightWith('1\n2\n3');
+  expect(high).toBeGreaterThan(2 * small);
+  const highest = await heightWith('1\n'.repeat(40));
+  expect(highest).toBeGreaterThan(high);
+  expect(highest).toBeLessThan(2 * high);
+  await expect.poll(hidden).toBe(0);
+  expect([await heightWith('1\n2\n3'), await heightWith('')]).toEqual([high, small]);
+});
+
 test('ten of eleven files are accepted, a failed upload is not sent, and Chinese input sends nothing', async () => {
   const { page, control, input } = await enterAsMember();
   control.next('POST /room-browser/attachments/init', { type: 'refuse' });

@@ -27,11 +27,15 @@ const NOT_IN_SAFARI_15: Record<string, readonly string[]> = {
 };
 
 /**
- * Removes all functions that the oldest browser of a guest doesn't have. The journey's own scripts run
- * in the same page, and can still use them.
+ * Removes all functions that the oldest browser of a guest doesn't have, and the style `field-sizing`. The
+ * journey's own scripts run in the same page, and can still use the functions.
  */
 export const makeOld = (page: Page) =>
   page.context().addInitScript((taken) => {
+    CSS.supports = () => false;
+    const style = new CSSStyleSheet();
+    style.replaceSync('textarea { field-sizing: fixed !important }');
+    document.adoptedStyleSheets = [style];
     type Holder = Record<string, unknown>;
     for (const [path, names] of Object.entries(taken)) {
       const holder = path

@@ -17,6 +17,7 @@ import {
   resolveComposerTextInputHeight,
 } from './inputHeight';
 import { useKeptCursor } from './useKeptCursor';
+import { useMeasuredHeight } from './useMeasuredHeight';
 
 interface ComposerInputCardProps extends Omit<TextInputProps, 'style'> {
   value: string;
@@ -47,6 +48,7 @@ export function ComposerInputCard(props: ComposerInputCardProps) {
   const { size, ...growing } = useGrowingInput(props);
 
   useKeptCursor(field, input.value, input.selection !== undefined);
+  useMeasuredHeight(field, input.value);
 
   const isEmpty = input.value === '';
   const filledWithoutFocus = useRef(false);
