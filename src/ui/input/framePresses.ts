@@ -29,10 +29,12 @@ export function repeatKeyPress(press: KeyPress): void {
  * only reports that the window has lost the focus.
  */
 export function onFrameFocus(callBack: (frame: HTMLIFrameElement) => void): void {
-  window.addEventListener('blur', () => {
+  const report = () => {
     const { activeElement } = document;
     if (activeElement instanceof HTMLIFrameElement) callBack(activeElement);
-  });
+  };
+  // Firefox moves the focus into the iframe only after this event.
+  window.addEventListener('blur', () => setTimeout(report));
 }
 
 export function repeatButtonPress(): void {
