@@ -304,7 +304,12 @@ test('by keyboard, a person uses a machine, an agent and the settings', async ()
 });
 
 test('in a narrow window, navigation, shortcuts and search open by keyboard and return the focus', async () => {
-  const { page } = await openDemo('/machines', { width: 799 });
+  const { page } = await openDemo('/machines', {
+    width: 799,
+    // Safari before 17.4 doesn't have this function.
+    arrange: (_: unknown, page: Page) =>
+      page.addInitScript(() => Reflect.deleteProperty(Element.prototype, 'checkVisibility')),
+  });
   await at(page, 'desktop-machine-machine_home').waitFor();
   await walk(page, [
     ['Tab', 'desktop-navigation-toggle'],
