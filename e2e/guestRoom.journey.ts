@@ -165,6 +165,10 @@ test('the composer grows and shrinks with its text, and the newest message stays
   expect(highest).toBeLessThan(2 * high);
   await expect.poll(hidden).toBe(0);
   expect([await heightWith('1\n2\n3'), await heightWith('')]).toEqual([high, small]);
+
+  expect(await heightWith('word '.repeat(15))).toBe(small);
+  await page.setViewportSize({ width: 390, height: 800 });
+  await expect.poll(async () => (await input.boundingBox())?.height).toBeGreaterThan(small);
 });
 
 test('ten of eleven files are accepted, a failed upload is not sent, and Chinese input sends nothing', async () => {

@@ -48,7 +48,7 @@ export function ComposerInputCard(props: ComposerInputCardProps) {
   const { size, ...growing } = useGrowingInput(props);
 
   useKeptCursor(field, input.value, input.selection !== undefined);
-  useMeasuredHeight(field, input.value);
+  const fitToText = useMeasuredHeight(field, input.value);
 
   const isEmpty = input.value === '';
   const filledWithoutFocus = useRef(false);
@@ -92,6 +92,7 @@ export function ComposerInputCard(props: ComposerInputCardProps) {
         {...input}
         {...growing}
         ref={field}
+        onLayout={fitToText}
         multiline
         disableFullscreenUI
         // The app may put a longer text into the field, such as a refused message. Android would cut this
