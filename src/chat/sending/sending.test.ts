@@ -863,7 +863,8 @@ describe('a message whose file is still uploading', () => {
   it.each(['without a network', 'on a Wi-Fi that reaches nothing'])(
     'waits for the file %s, unless it is deleted',
     async (where) => {
-      const { phone, control, chat, release, attach, received, until } = await start();
+      const { phone, control, chat, release, attach, ...world } = await start();
+      const { passWithMachines, received, until } = world;
       const setOnline = (isOnline: boolean) => {
         if (where === 'without a network') phone.setOnline(isOnline);
         else phone.disturb = () => (isOnline ? 'pass' : 'drop');
@@ -880,7 +881,7 @@ describe('a message whose file is still uploading', () => {
       expect([chat.alerts, chat.text(), chat.cards().length]).toEqual([[], '', 3]);
 
       setOnline(true);
-      await phone.pass(40_000);
+      await passWithMachines(40);
       await until(() => received().length === 3);
       const [a, b] = ['a.txt>)\n\nlook at this', 'b.txt>)\n\nand at this'];
       expect(received()).toEqual([
