@@ -13,10 +13,10 @@ type ThisComputer = Pick<
   'getState' | 'onStateChange' | 'startDaemon' | 'stopDaemon' | 'openLog'
 >;
 
-const stateWith = (status: DesktopControlStatus | null): DesktopControlState => ({
+const stateWith = (status: DesktopControlStatus): DesktopControlState => ({
   status,
   appVersion: appInfo.version,
-  connectorSource: status && { kind: status.launcher },
+  connectorSource: { kind: status.launcher },
   setupRunning: false,
   setupLog: [],
 });
