@@ -11,10 +11,9 @@ export function isMachineOnline(machineId: string): boolean | undefined {
 
 /** When the relay connection to the machine began; null while the machine can't be reached. */
 function connectedSince(machineId: string): number | null {
-  const isOnline = useMachinesStore
-    .getState()
-    .machines.some(({ id, online }) => id === machineId && online);
-  return isOnline ? connectionTime(accountRuntime.getConnectivitySnapshot()) : null;
+  return isMachineOnline(machineId)
+    ? connectionTime(accountRuntime.getConnectivitySnapshot())
+    : null;
 }
 
 /** Calls the listener whenever the machine can be reached again. The listener should repeat what has failed. */
