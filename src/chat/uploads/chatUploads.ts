@@ -202,7 +202,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
     }
   }
 
-  /** The given tasks with their progress until now. Leaves out those whose upload has failed. */
+  /** The given tasks with their progress until now. Leaves out those that have failed and left the composer. */
   const latestStateOf = (given: readonly ChatUploadTask[]) =>
     given.flatMap((task) => (endings.has(task.id) ? (list.latest(task.id) ?? []) : task));
 
@@ -270,8 +270,8 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
 
     replacePendingAttachments: (next: readonly ChatUploadTask[]) => list.show(latestStateOf(next)),
     /**
-     * Waits for the files of a message that was sent from the composer during their upload. In the result, files
-     * that could not be uploaded are marked as failed.
+     * Waits for the files of a message that was sent from the composer during their upload. In the result, a file
+     * that fails after that is marked as failed. A file that had failed just before is missing.
      */
     async waitForFiles(messageId: string, files: readonly ChatUploadTask[]) {
       const cancel = () => {
