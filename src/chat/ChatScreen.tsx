@@ -11,7 +11,7 @@ import { useModelState } from '@/ui/useModel';
 import { ChatComposerBlock } from './ChatComposerBlock';
 import { ChatScreenColumn } from './ChatScreenColumn';
 import { ChatSheets, type WorkspaceAgent } from './ChatSheets';
-import { goOnAtEnd } from './composer/showEndOfText';
+import { goOnAtEnd } from './composer/field/showEndOfText';
 import { ChatFileDrawer } from './files/ChatFileDrawer';
 import { useChatPreviewActions } from './files/useChatPreviewActions';
 import { ChatHeader } from './header/ChatHeader';

@@ -11,9 +11,9 @@ import { ComposerPrimaryButton, type ComposerPrimaryButtonProps } from './Compos
 import { ComposerVoiceControl } from './ComposerVoiceControl';
 import { composerArea } from './composerArea';
 import { COMPOSER_MAX_LENGTH } from './composerText';
+import { useDictatedInput } from './field/useDictatedInput';
 import { QueuedEditBanner } from './QueuedEditBanner';
 import { COMPOSER_BOTTOM_GAP } from './useComposerBottomInset';
-import { useDictatedInput } from './useDictatedInput';
 
 export interface ChatComposerProps extends ComposerPrimaryButtonProps, UploadStripProps {
   input: string;

@@ -15,9 +15,9 @@ import {
   getComposerTextInputBounds,
   resolveComposerInputStyleHeight,
   resolveComposerTextInputHeight,
-} from './inputHeight';
-import { useKeptCursor } from './useKeptCursor';
-import { useMeasuredHeight } from './useMeasuredHeight';
+} from './field/inputHeight';
+import { useKeptCursor } from './field/useKeptCursor';
+import { useMeasuredHeight } from './field/useMeasuredHeight';
 
 interface ComposerInputCardProps extends Omit<TextInputProps, 'style'> {
   value: string;

@@ -6,7 +6,7 @@ import { Icon } from '@/ui/Icon';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { useEscapeKey } from '@/ui/modal/useModalFocus';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import { inlineMenu, keepsFocus } from './useConversationKeys';
+import { inlineMenu, keepsFocus } from './field/useConversationKeys';
 
 export const PLUS_SIZE = 36;
 

@@ -3,7 +3,7 @@ import { getReasoningEffortPreference } from '@/storage/documents/reasoningEffor
 import { appendCapabilityInvocation, resolveComposerInputChange } from './composerText';
 import { focusDesktopComposerBlankArea } from './desktop/composerFocus';
 import { resolveDesktopComposerKeyboardAction } from './desktop/composerRules';
-import { resolveComposerTextInputHeight } from './inputHeight';
+import { resolveComposerTextInputHeight } from './field/inputHeight';
 import { levelMeterBars } from './levelMeter';
 import { reasoningEffortChoice } from './reasoningEffortChoice';
 

@@ -1,4 +1,4 @@
-import { SEEN_AFTER_MS } from '@/chat/composer/exchangedText';
+import { SEEN_AFTER_MS } from '@/chat/composer/field/exchangedText';
 import type { ChatSession } from '@/chat/session/chatSession';
 import { getChatOutboundMessages } from '@/storage/documents/chatOutbound';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';

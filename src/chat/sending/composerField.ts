@@ -6,7 +6,7 @@ import {
   fieldLags,
   repeatChange,
   setApart,
-} from '@/chat/composer/exchangedText';
+} from '@/chat/composer/field/exchangedText';
 import { readable } from '@/model/screen/screenModel';
 
 interface Hooks {

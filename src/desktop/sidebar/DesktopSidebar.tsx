@@ -1,6 +1,6 @@
 import { type ReactNode, type RefObject, useCallback } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { keepsCursor } from '@/chat/composer/pageConversations';
+import { keepsCursor } from '@/chat/composer/field/pageConversations';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { roomWorkspaceHref } from '@/rooms/roomNavigation';
 import { useAuthStore } from '@/service/sign-in/authStore';

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import { conversationUse } from '@/chat/composer/pageConversations';
+import { conversationUse } from '@/chat/composer/field/pageConversations';
 import { isSteppingByKey, startSteppingByKey } from '@/desktop/window/navigation/steppingByKey';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { isConversationPath } from '@/desktop/window/place/recoveryHref';

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { setApart } from '@/chat/composer/exchangedText';
+import { setApart } from '@/chat/composer/field/exchangedText';
 import { describeFailure } from '@/i18n/describeFailure';
 import type { RoomMember } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';

@@ -1,4 +1,4 @@
-import { exchanged } from '@/chat/composer/exchangedText';
+import { exchanged } from '@/chat/composer/field/exchangedText';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
 import { endAll } from '@/model/screen/whenever';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';

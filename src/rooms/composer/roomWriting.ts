@@ -4,7 +4,7 @@ import {
   exchanged,
   fieldLags,
   repeatChange,
-} from '@/chat/composer/exchangedText';
+} from '@/chat/composer/field/exchangedText';
 import { startStopwatch } from '@/model/async/stopwatch';
 import { readable } from '@/model/screen/screenModel';
 import { deepEqual } from '@/model/value/deepEqual';

@@ -1,7 +1,7 @@
 import { type Ref, useImperativeHandle, useRef } from 'react';
 import type { TextInput } from 'react-native';
-import { useDictatedInput } from '@/chat/composer/useDictatedInput';
-import { useInputMethod } from '@/chat/composer/useInputMethod';
+import { useDictatedInput } from '@/chat/composer/field/useDictatedInput';
+import { useInputMethod } from '@/chat/composer/field/useInputMethod';
 import type { RoomMember } from '@/model/room/room';
 import { useModel } from '@/ui/useModel';
 import { deviceRoomPorts } from './deviceRoomPorts';

@@ -18,7 +18,7 @@ import {
   useIsParticipationBusy,
   useParticipationActionGuard,
 } from '@/agents/participation/AgentParticipationMutationBoundary';
-import { conversationUse } from '@/chat/composer/pageConversations';
+import { conversationUse } from '@/chat/composer/field/pageConversations';
 import { DesktopRoomAgentParticipation } from '@/desktop/rooms/agents/DesktopRoomAgentParticipation';
 import { useDesktopRoomListModel } from '@/desktop/rooms/list/useDesktopRoomListModel';
 import { DesktopRoomWorkspaceScreen } from '@/desktop/rooms/workspace/DesktopRoomWorkspaceScreen';

@@ -6,7 +6,7 @@ import { useChatPlusMenuItems } from '@/chat/composer/ChatPlusMenu';
 import { AgentCapabilityPickerSheet } from '@/chat/composer/capabilities/AgentCapabilityPickerSheet';
 import { useAgentCapabilities } from '@/chat/composer/capabilities/useAgentCapabilities';
 import { appendCapabilityInvocation } from '@/chat/composer/composerText';
-import { goOnAtEnd } from '@/chat/composer/showEndOfText';
+import { goOnAtEnd } from '@/chat/composer/field/showEndOfText';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { useModelState } from '@/ui/useModel';
 import { DesktopComposerMenuButton } from './DesktopComposerMenuButton';

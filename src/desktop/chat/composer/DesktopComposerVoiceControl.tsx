@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { DesktopComposerIconButton } from '@/chat/composer/desktop/DesktopComposerButtons';
-import { keepsFocus } from '@/chat/composer/useConversationKeys';
+import { keepsFocus } from '@/chat/composer/field/useConversationKeys';
 import type { VoicePhase } from '@/voice/dictation/voiceDraftState';
 
 interface DesktopComposerVoiceControlProps {

@@ -1,6 +1,6 @@
 import { type ReactNode, type Ref, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { conversationView } from '@/chat/composer/pageConversations';
+import { conversationView } from '@/chat/composer/field/pageConversations';
 import { resolveDesktopChatLayout } from './chatLayout';
 import { useKeepConversationVisible } from './useKeepConversationVisible';
 

@@ -1,8 +1,8 @@
 import { useCallback, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import { conversationView } from '@/chat/composer/pageConversations';
-import { useOpening } from '@/chat/composer/useFocusOnOpening';
+import { conversationView } from '@/chat/composer/field/pageConversations';
+import { useOpening } from '@/chat/composer/field/useFocusOnOpening';
 import { DesktopRoomPublicComposer } from '@/desktop/rooms/composer/DesktopRoomPublicComposer';
 import {
   type OpenedAttachment,

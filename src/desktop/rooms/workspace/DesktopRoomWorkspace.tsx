@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import { onConversationUse, sideBySide } from '@/chat/composer/pageConversations';
+import { onConversationUse, sideBySide } from '@/chat/composer/field/pageConversations';
 import type { RoomWorkspaceAgent } from '@/rooms/workspace/roomWorkspacePages';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { nextChoiceIndex } from '@/ui/desktop/menu/menuRules';

@@ -1,7 +1,7 @@
 import { useGlobalSearchParams, usePathname } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
 import { useWindowDimensions } from 'react-native';
-import { conversationUse } from '@/chat/composer/pageConversations';
+import { conversationUse } from '@/chat/composer/field/pageConversations';
 import { shouldUseCompactDesktopNavigation } from '@/desktop/window/sidebarWidth';
 import {
   desktopShellWindowState,

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { type PressableStateCallbackType, StyleSheet, View } from 'react-native';
 import { agentHref } from '@/agents/agentRoutes';
-import { moveToConversation } from '@/chat/composer/pageConversations';
+import { moveToConversation } from '@/chat/composer/field/pageConversations';
 import { confirmSessionDeletion } from '@/chat/ending/deletionAlerts';
 import { useShownSessionId } from '@/desktop/window/navigation/openWorkers';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';

@@ -2,7 +2,7 @@ import { useGlobalSearchParams, usePathname } from 'expo-router';
 import { memo, type ReactNode, type Ref } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, type View } from 'react-native';
-import { moveToConversation } from '@/chat/composer/pageConversations';
+import { moveToConversation } from '@/chat/composer/field/pageConversations';
 import type { DesktopRoomList } from '@/desktop/rooms/list/useDesktopRoomListModel';
 import type {
   SidebarFileRow,

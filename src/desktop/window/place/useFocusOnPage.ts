@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import { conversationUse } from '@/chat/composer/pageConversations';
+import { conversationUse } from '@/chat/composer/field/pageConversations';
 import { isFocusFree } from '@/platform/modal/focusLayers';
 import { elementWithTestId } from '@/ui/desktop/focusTestId';
 
