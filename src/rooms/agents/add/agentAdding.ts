@@ -67,7 +67,7 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
    * the list.
    */
   function derive({ addingId, addedIds } = getState(), selecting = selection.getState()) {
-    const { pending: chosen, isLocked, ...selected } = selection.derive({ addedIds }, selecting);
+    const { pending: chosen, isLocked, ...selected } = selection.derive(addedIds, selecting);
     const pending = selecting.agents.flatMap(
       ({ id }) => chosen.find((agent) => agent.agentIdentityId === id) ?? [],
     );
@@ -145,7 +145,7 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
       await (isKnown ? reloadQuietly() : reload());
     },
 
-    toggle: (agent: Agent): void => change(() => selection.toggle(agent, getState())),
+    toggle: (agent: Agent): void => change(() => selection.toggle(agent, getState().addedIds)),
 
     chooseMode: (agentId: string, mode: RoomActivationMode): void =>
       change(() => selection.chooseMode(agentId, mode)),

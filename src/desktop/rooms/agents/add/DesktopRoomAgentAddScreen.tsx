@@ -6,12 +6,12 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { useAccountId } from '@/agents/agentPorts';
 import { editAgentHref } from '@/agents/agentRoutes';
 import { desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
+import { addDesktopRoomAgents } from '@/desktop/rooms/agents/desktopRoomAgentPort';
 import { desktopRoomManagementClient } from '@/desktop/rooms/management/desktopRoomManagementClient';
 import { desktopNavigationGuard } from '@/desktop/window/navigation/desktopNavigationGuard';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { textOrEmpty } from '@/model/read/fields';
 import { endAll } from '@/model/screen/whenever';
-import { createAgentSelection } from '@/rooms/agents/add/agentSelection';
 import { RETURN_TO_ADDING } from '@/rooms/agents/roomAgentRoutes';
 import { outsiderTitle } from '@/rooms/roomPermissions';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
@@ -24,20 +24,14 @@ import { useRouteParams } from '@/ui/frame/useRouteParams';
 import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { LoadState } from '@/ui/status/LoadState';
+import { tell } from '@/ui/status/tell';
 import { useReloadOnline } from '@/ui/status/useReloadOnline';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useBriefLock } from '@/ui/useBriefLock';
 import { useModel, useModelState } from '@/ui/useModel';
 import { AgentAddRow } from './AgentAddRow';
-import {
-  type AgentAddition,
-  type AgentAdditionState,
-  additionFailure,
-  agentAdditions,
-  isAdditionDone,
-  progressOf,
-} from './agentAddition';
+import { additionFailure, openAgentAddition } from './agentAddition';
 
 interface Props {
   accountId: string;
@@ -74,13 +68,13 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props) {
   const { t } = useTranslation();
   const router = useDesktopNavigationRouter();
   const goBack = useGoBack({ pathname: '/(main)/spaces/details', params: { roomId } });
-  const addition = agentAdditions.get(roomId);
-  const addingState = useModelState(addition);
-  const [state, selection] = useModel(
+  const [adding, addition] = useModel(
     () =>
-      createAgentSelection(roomId, {
+      openAgentAddition(roomId, {
         accountId,
         isSignedIn: whileSameAccount(),
+        add: addDesktopRoomAgents,
+        tellFailure: (text) => tell(text, 'spaces_add_agent'),
         listAgents: desktopAgentPort.listAgents,
         getRoom: desktopRoomManagementClient.getRoom,
         listMembers: desktopRoomManagementClient.listMembers,
@@ -90,13 +84,14 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props) {
       }),
     [accountId, roomId, router],
   );
-  const { agents, status, room } = state;
-  const progress = progressOf(addingState);
-  const selected = selection.derive(progress, state);
-  const { inRoom, pending, capacity, isFull, isLocked } = selected;
-  const isForbidden = !!room && !selected.mayAdd;
-  const isDone = isAdditionDone(addingState);
-  const isLeavingBlocked = useBlockLeaving(addingState.busy);
+  const { selection } = addition;
+  const selecting = useModelState(selection);
+  const { agents, status, room } = selecting;
+  const { busy, isDone } = adding;
+  const { inRoom, pending, capacity, isFull, isLocked, mayAdd, modeOf, failure, canSubmit } =
+    addition.derive(adding, selecting);
+  const isForbidden = !!room && !mayAdd;
+  const isLeavingBlocked = useBlockLeaving(busy);
   const back = () => {
     if (!isLeavingBlocked) goBack();
   };
@@ -115,8 +110,7 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props) {
       }
       // All selected agents are in the room now, so the page closes.
       goBack();
-      agentAdditions.release(roomId);
-    }, [isDone, selection, createdAgentId, goBack, roomId]),
+    }, [isDone, selection, createdAgentId, goBack]),
   );
 
   return (
@@ -128,7 +122,7 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props) {
           <DesktopMachineAction
             compact
             label={t('agents_create')}
-            disabled={addingState.busy || addingState.sent.length > 0}
+            disabled={busy}
             onPress={() =>
               router.navigate({
                 pathname: '/(main)/agents/new',
@@ -148,12 +142,7 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props) {
             iconTone="error"
             body={t('spaces_agents_load_failed')}
           >
-            <DesktopMachineAction
-              compact
-              label={t('retry')}
-              disabled={addingState.busy}
-              onPress={reload}
-            />
+            <DesktopMachineAction compact label={t('retry')} disabled={busy} onPress={reload} />
           </DesktopStateCard>
         )}
         {isForbidden && (
@@ -171,9 +160,9 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props) {
                 key={agent.id}
                 agent={agent}
                 inRoom={inRoom.has(agent.id)}
-                mode={selected.modeOf(agent.id)}
+                mode={modeOf(agent.id)}
                 disabled={isLocked}
-                onToggle={() => selection.toggle(agent, progress)}
+                onToggle={() => selection.toggle(agent)}
                 onMode={(mode) => selection.chooseMode(agent.id, mode)}
               />
             ))}
@@ -182,7 +171,17 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props) {
         {status === 'ready' && agents.length === 0 && !isForbidden && (
           <DesktopStateCard icon="sparkles-outline" body={t('agents_room_add_empty')} />
         )}
-        {!isForbidden && <Failure addition={addition} state={addingState} />}
+        {failure && !isForbidden && (
+          <View style={styles.failure} testID="desktop-agent-add-failure">
+            <ErrorLine text={t(additionFailure(failure))} style={styles.note} />
+            <DesktopMachineAction
+              compact
+              label={t('retry')}
+              disabled={!canSubmit}
+              onPress={addition.submit}
+            />
+          </View>
+        )}
       </ScrollView>
       <View style={styles.footer}>
         <View style={styles.bar}>
@@ -197,32 +196,13 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props) {
                 ? t('agents_room_add_selected', { count: pending.length })
                 : t('agents_room_select_prompt')
             }
-            busy={addingState.busy}
-            disabled={isLocked || pending.length === 0}
-            onPress={() => void addition.submit(pending)}
+            busy={busy}
+            disabled={!canSubmit}
+            onPress={addition.submit}
             testID="desktop-agent-add-submit"
           />
         </View>
       </View>
-    </View>
-  );
-}
-
-function Failure({ addition, state }: { addition: AgentAddition; state: AgentAdditionState }) {
-  const styles = useStyles();
-  const { t } = useTranslation();
-  const failure = additionFailure(state);
-  if (!failure) return null;
-  return (
-    <View style={styles.failure} testID="desktop-agent-add-failure">
-      <ErrorLine text={t(failure)} style={styles.note} />
-      <DesktopMachineAction
-        compact
-        label={t('retry')}
-        busy={state.busy}
-        disabled={state.result?.failure?.recovery === 'blocked'}
-        onPress={addition.retry}
-      />
     </View>
   );
 }

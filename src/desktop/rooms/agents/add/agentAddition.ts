@@ -1,89 +1,91 @@
 import { createStore } from 'zustand/vanilla';
 import type {
+  addDesktopRoomAgents,
   DesktopRoomAgentAddRequest,
   DesktopRoomAgentAddResult,
 } from '@/desktop/rooms/agents/desktopRoomAgentPort';
-import { addDesktopRoomAgents } from '@/desktop/rooms/agents/desktopRoomAgentPort';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { readable } from '@/model/screen/screenModel';
+import { deepEqual } from '@/model/value/deepEqual';
 import { randomUUID } from '@/platform/crypto';
-import type { RoomAgentChoice } from '@/rooms/agents/add/agentSelection';
+import { type AgentSelectionPorts, createAgentSelection } from '@/rooms/agents/add/agentSelection';
 import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
-import { useAuthStore } from '@/service/sign-in/authStore';
-import { tell } from '@/ui/status/tell';
+
+type Failure = Pick<NonNullable<DesktopRoomAgentAddResult['failure']>, 'code' | 'recovery'>;
 
 export interface AgentAdditionState {
-  /** The agents that every attempt sends, in the order of selection. Empty before the first attempt. */
-  sent: readonly RoomAgentChoice[];
+  /** The last request. If it has failed, some of its agents may be in the room all the same. */
+  request: DesktopRoomAgentAddRequest | null;
   busy: boolean;
-  result: DesktopRoomAgentAddResult | null;
-  /** Why some agents have not been added yet, as an error code. */
-  error: string | null;
+  failure: Failure | null;
+  /** Whether all selected agents are in the room. The page then closes. */
+  isDone: boolean;
 }
 
-interface Ports {
+interface Ports extends AgentSelectionPorts {
   add: typeof addDesktopRoomAgents;
-  isCurrent(): boolean;
-  /** Called if the request has ended while the page of the addition was not in front. */
-  onEndedUnseen(): void;
+  /** Called if the request has failed while the page was not in front. */
+  tellFailure(text: ReturnType<typeof additionFailure>): void;
 }
 
-/** The text that says why some agents have not been added yet, or null. */
-export function additionFailure({ error, result }: AgentAdditionState) {
-  if (!error) return null;
-  if (error === 'room_agent_projection_pending') return error;
-  return result?.failure?.recovery === 'retry'
-    ? 'spaces_manage_action_failed'
-    : 'room_agent_result_unknown';
+/** The text that says why some agents have not been added yet. */
+export function additionFailure({ code, recovery }: Failure) {
+  if (code === 'room_agent_projection_pending') return code;
+  return recovery === 'retry' ? 'spaces_manage_action_failed' : UNKNOWN_RESULT;
 }
 
-export const isAdditionDone = ({ result }: AgentAdditionState): boolean =>
-  result?.pendingAgentIds.length === 0;
-
-/** The part of an addition's state that the list of selectable agents shows. */
-export const progressOf = ({ sent, result }: AgentAdditionState) => ({
-  sent: sent.length > 0 ? sent : undefined,
-  addedIds: result?.completed.map(({ agentIdentityId }) => agentIdentityId),
-});
-
-/**
- * Adds the selected agents to a room. Some of them may fail, so the state is kept when the
- * screen closes:
- *
- *     open ──submit──▶ busy ──all agents are in──▶ done
- *                      ▲  │
- *                 retry│  ▼ some agents are missing, or the outcome is unknown
- *                     failed          (a retry sends the same request again)
- *                         └─ "blocked": no retry
- */
-function createAgentAddition(roomId: string, { add, isCurrent, onEndedUnseen }: Ports) {
+/** Adds the selected agents to a room. This goes on if the person leaves the page. */
+function createAgentAddition(roomId: string, ports: Ports) {
+  const selection = createAgentSelection(roomId, ports);
   const store = createStore<AgentAdditionState>()(() => ({
-    sent: [],
+    request: null,
     busy: false,
-    result: null,
-    error: null,
+    failure: null,
+    isDone: false,
   }));
   const { getState, setState } = store;
-  let request: DesktopRoomAgentAddRequest | null = null;
   let isInFront = false;
 
-  async function run(): Promise<void> {
-    const { busy, result } = getState();
-    const isOver = isAdditionDone(getState()) || result?.failure?.recovery === 'blocked';
-    if (!request || busy || isOver || !isCurrent()) return;
-    setState({ busy: true, error: null });
-    const answer = await add(request).then(
-      (result) => ({ result, error: result.failure?.code ?? null }),
-      (error) => ({ error: errorMessage(error) || UNKNOWN_RESULT }),
-    );
-    if (!isCurrent()) return;
-    setState({ ...answer, busy: false });
-    if (!isInFront) onEndedUnseen();
+  /** The values for drawing. */
+  function derive({ request, busy, failure } = getState(), selecting = selection.getState()) {
+    const selected = selection.derive([], selecting);
+    const { inRoom, pending } = selected;
+    // The agents of the last request that are not in the room yet.
+    const missing = request?.agents.filter((agent) => !inRoom.has(agent.agentIdentityId));
+    const isRetry = pending.length > 0 && deepEqual(missing, pending);
+    const isLocked = busy || selected.isLocked;
+    // When the person has selected something else, the failure of the last request doesn't matter any more.
+    const shownFailure = isRetry ? failure : null;
+    const isBlocked = shownFailure?.recovery === 'blocked';
+    return {
+      ...selected,
+      isLocked,
+      isRetry,
+      failure: shownFailure,
+      canSubmit: pending.length > 0 && !isLocked && !isBlocked,
+    };
   }
 
   return {
     ...readable(store),
-    retry: run,
+    selection,
+    derive,
+
+    /** A retry sends the same request with the same id, so that the host adds no agent twice. */
+    async submit(): Promise<void> {
+      const { canSubmit, isRetry, pending: agents } = derive();
+      if (!canSubmit || !ports.isSignedIn()) return;
+      const last = isRetry ? getState().request : null;
+      const request = last ?? { operationId: randomUUID(), roomId, agents };
+      setState({ request, busy: true, failure: null });
+      const failure = await ports.add(request).then(
+        (result) => result.failure ?? null,
+        (error): Failure => ({ code: errorMessage(error), recovery: 'reconcile' }),
+      );
+      setState({ busy: false, failure, isDone: !failure });
+      if (failure && !isInFront && ports.isSignedIn()) ports.tellFailure(additionFailure(failure));
+    },
+
     /** Called when the page comes to the front. The returned function is called when it is left. */
     focus(): () => void {
       isInFront = true;
@@ -91,54 +93,20 @@ function createAgentAddition(roomId: string, { add, isCurrent, onEndedUnseen }: 
         isInFront = false;
       };
     },
-    async submit(agents: readonly RoomAgentChoice[]): Promise<void> {
-      if (request || agents.length === 0 || !isCurrent()) return;
-      const sent = agents.map((agent) => ({ ...agent }));
-      request = { operationId: randomUUID(), roomId, agents: sent };
-      setState({ sent });
-      await run();
-    },
   };
 }
 
 export type AgentAddition = ReturnType<typeof createAgentAddition>;
 
-/** The additions of the signed-in account, by room. `tellFailure` is called if the page is not in front. */
-export function createAgentAdditions(
-  add: typeof addDesktopRoomAgents,
-  tellFailure: (failure: NonNullable<ReturnType<typeof additionFailure>>) => void,
-) {
-  const additions = new Map<string, AgentAddition>();
-  useAuthStore.subscribe(({ user }, before) => {
-    if (user?.id !== before.user?.id) additions.clear();
-  });
+/** The last addition to each room. */
+const additions = new Map<string, AgentAddition>();
 
-  /** Deletes a finished addition, so that other agents can be selected for the room. */
-  function release(roomId: string): void {
-    const addition = additions.get(roomId);
-    if (addition && isAdditionDone(addition.getState())) additions.delete(roomId);
-  }
-
-  return {
-    release,
-    get(roomId: string): AgentAddition {
-      const known = additions.get(roomId);
-      if (known) return known;
-      const addition = createAgentAddition(roomId, {
-        add,
-        isCurrent: () => additions.get(roomId) === addition,
-        onEndedUnseen() {
-          release(roomId);
-          const failure = additionFailure(addition.getState());
-          if (failure) tellFailure(failure);
-        },
-      });
-      additions.set(roomId, addition);
-      return addition;
-    },
-  };
+/** Returns the last addition to the room if it is still running or has failed, and otherwise a new one. */
+export function openAgentAddition(roomId: string, ports: Ports): AgentAddition {
+  const key = JSON.stringify([ports.accountId, roomId]);
+  const last = additions.get(key);
+  if (last && (last.getState().busy || last.derive().failure)) return last;
+  const addition = createAgentAddition(roomId, ports);
+  additions.set(key, addition);
+  return addition;
 }
-
-export const agentAdditions = createAgentAdditions(addDesktopRoomAgents, (failure) =>
-  tell(failure, 'spaces_add_agent'),
-);
