@@ -34,7 +34,7 @@ export function useSidebarActions(context: ActionContext): SidebarActions {
   const latest = useLatest(context);
   const { change, setProjectExpanded, setSectionExpanded } = tree.view;
   const { accountId, togglePin, removeRoom, retry } = tree.rooms;
-  const retryAgents = tree.agents.retry;
+  const { retry: retryAgents, togglePin: toggleAgentPin } = tree.agents;
 
   return useMemo(
     () => ({
@@ -81,6 +81,7 @@ export function useSidebarActions(context: ActionContext): SidebarActions {
       showRoomDialog: (dialog) => dialogs.current?.showRoomDialog(dialog),
       openRoom,
       openAgent: (agentId) => router.navigate(agentHref(agentId)),
+      toggleAgentPin,
       retryAgents,
       drawFileRow,
     }),
@@ -100,6 +101,7 @@ export function useSidebarActions(context: ActionContext): SidebarActions {
       togglePin,
       removeRoom,
       retry,
+      toggleAgentPin,
       retryAgents,
     ],
   );

@@ -1,5 +1,6 @@
 import { usePathname } from 'expo-router';
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
+import type { AgentList } from '@/agents/list/agentList';
 import { type AgentListUiState, resolveAgentListUiState } from '@/agents/list/agentListRules';
 import { useAgentList } from '@/agents/list/useAgentList';
 import { useDesktopMachineListModel } from '@/desktop/machines/useDesktopMachineListModel';
@@ -90,7 +91,7 @@ export function useSidebarTree(accountId: string, fileRowsFor?: FileRowsFor) {
   return { items, branches, projectSessions, projectsLoading, machines, rooms, agents, view };
 }
 
-interface AgentSidebarModel {
+interface AgentSidebarModel extends Pick<AgentList, 'togglePin'> {
   agents: readonly Agent[];
   state: AgentListUiState;
   retry(): Promise<void>;
@@ -106,5 +107,5 @@ function useAgentSidebarModel(): AgentSidebarModel {
   // biome-ignore lint/correctness/useExhaustiveDependencies(pathname): each navigation requests the list
   useEffect(() => list.focus(), [list, pathname]);
   const state = resolveAgentListUiState({ ...flags, offline, count: agents.length });
-  return { agents, state, retry: list.load };
+  return { agents, state, retry: list.load, togglePin: list.togglePin };
 }

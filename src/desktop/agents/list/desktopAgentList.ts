@@ -6,12 +6,16 @@ import type { Agent } from '@/model/agent/agent';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
 import { failureKey } from '@/model/failure/unconfirmedChange';
 import { readable } from '@/model/screen/screenModel';
-import { getAgentListSnapshot, setAgentListSnapshot } from '@/model/stores/agentListSnapshot';
+import { endAll } from '@/model/screen/whenever';
+import {
+  getAgentListSnapshot,
+  setAgentListSnapshot,
+  subscribeAgentListSnapshots,
+} from '@/model/stores/agentListSnapshot';
 
 type Failure = 'agents_pin_failed' | 'agents_delete_failed';
 
 interface DesktopAgentListState {
-  /** In the order in which the host returns them. */
   agents: readonly Agent[];
   /** Whether the agents are still unknown. */
   loading: boolean;
@@ -36,8 +40,9 @@ interface DesktopAgentListPorts {
 /** The account's agents, read from the host. A change is shown when the host announces it. */
 export function createDesktopAgentList(ports: DesktopAgentListPorts) {
   const { accountId } = ports;
+  const known = () => getAgentListSnapshot(accountId) ?? [];
   const store = createStore<DesktopAgentListState>()(() => ({
-    agents: getAgentListSnapshot(accountId) ?? [],
+    agents: known(),
     loading: !areAgentsKnown(accountId),
     failed: false,
     error: null,
@@ -110,7 +115,11 @@ export function createDesktopAgentList(ports: DesktopAgentListPorts) {
         fail,
       });
       readings = next;
-      unsubscribe = ports.subscribeRevisions(() => void next.request());
+      unsubscribe = endAll(
+        ports.subscribeRevisions(() => void next.request()),
+        // An agent that is pinned in the sidebar moves in this list too.
+        subscribeAgentListSnapshots(() => setState({ agents: known() })),
+      );
       void next.request();
     },
 
