@@ -12,6 +12,8 @@ import { desktopNavigationGuard } from '@/desktop/window/navigation/desktopNavig
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { textOrEmpty } from '@/model/read/fields';
 import { endAll } from '@/model/screen/whenever';
+import { joinFacts } from '@/model/text/joinFacts';
+import { visibleName } from '@/model/text/visibleText';
 import { RETURN_TO_ADDING } from '@/rooms/agents/roomAgentRoutes';
 import { outsiderTitle } from '@/rooms/roomPermissions';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
@@ -91,6 +93,7 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props) {
   const { inRoom, pending, capacity, isFull, isLocked, mayAdd, modeOf, failure, canSubmit } =
     addition.derive(adding, selecting);
   const isForbidden = !!room && !mayAdd;
+  const failedAgent = agents.find(({ id }) => id === failure?.agentIdentityId);
   const isLeavingBlocked = useBlockLeaving(busy);
   const back = () => {
     if (!isLeavingBlocked) goBack();
@@ -171,9 +174,17 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props) {
         {status === 'ready' && agents.length === 0 && !isForbidden && (
           <DesktopStateCard icon="sparkles-outline" body={t('agents_room_add_empty')} />
         )}
+      </ScrollView>
+      <View style={styles.footer}>
         {failure && !isForbidden && (
-          <View style={styles.failure} testID="desktop-agent-add-failure">
-            <ErrorLine text={t(additionFailure(failure))} style={styles.note} />
+          <View style={styles.bar} testID="desktop-agent-add-failure">
+            <ErrorLine
+              text={joinFacts(
+                failedAgent && visibleName(failedAgent.displayName),
+                t(additionFailure(failure)),
+              )}
+              style={styles.note}
+            />
             <DesktopMachineAction
               compact
               label={t('retry')}
@@ -182,8 +193,6 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props) {
             />
           </View>
         )}
-      </ScrollView>
-      <View style={styles.footer}>
         <View style={styles.bar}>
           <Text step="desktop.metadata" tone="secondary" style={styles.note}>
             {t('agents_room_risk_note')}
@@ -216,8 +225,8 @@ const useStyles = themedStyles((colors) => ({
     borderColor: colors.groupedSeparator,
     overflow: 'hidden',
   },
-  failure: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   footer: {
+    gap: 10,
     paddingVertical: 10,
     borderTopWidth: StyleSheet.hairlineWidth,
     borderColor: colors.groupedSeparator,

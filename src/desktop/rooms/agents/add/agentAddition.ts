@@ -11,7 +11,12 @@ import { randomUUID } from '@/platform/crypto';
 import { type AgentSelectionPorts, createAgentSelection } from '@/rooms/agents/add/agentSelection';
 import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 
-type Failure = Pick<NonNullable<DesktopRoomAgentAddResult['failure']>, 'code' | 'recovery'>;
+type HostFailure = NonNullable<DesktopRoomAgentAddResult['failure']>;
+
+interface Failure extends Pick<HostFailure, 'code' | 'recovery'> {
+  /** The agent that could not be added. Missing if the host has not answered. */
+  agentIdentityId?: string;
+}
 
 export interface AgentAdditionState {
   /** The last request. If it has failed, some of its agents may be in the room all the same. */
@@ -31,6 +36,7 @@ interface Ports extends AgentSelectionPorts {
 /** The text that says why some agents have not been added yet. */
 export function additionFailure({ code, recovery }: Failure) {
   if (code === 'room_agent_projection_pending') return code;
+  if (code === 'machine_offline') return 'machine_offline_error';
   return recovery === 'retry' ? 'spaces_manage_action_failed' : UNKNOWN_RESULT;
 }
 
