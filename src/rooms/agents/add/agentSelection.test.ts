@@ -29,3 +29,19 @@ test('the selected agents are pending until they are in the room, unless they we
   await selection.load();
   expect(selection.derive()).toMatchObject({ isFull: false, pending: left });
 });
+
+test('if a quiet load replaces the first load and fails, the screen says so', async () => {
+  const fail = () => Promise.reject(new Error('offline'));
+  const selection = createAgentSelection('r', {
+    accountId: 'me',
+    isSignedIn: () => true,
+    listAgents: fail,
+    getRoom: fail,
+    listMembers: fail,
+    onDescriptionMissing() {},
+    onLimitReached() {},
+  });
+  void selection.load();
+  await selection.load('', { quiet: true });
+  expect(selection.getState().status).toBe('failed');
+});

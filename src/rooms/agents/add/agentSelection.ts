@@ -131,7 +131,7 @@ export function createAgentSelection(roomId: string, ports: AgentSelectionPorts)
         const agents = withKnownRecords(loaded[0], getState().agents);
         setState({ agents, ...loaded[1], status: 'ready' });
         propose(createdAgentId);
-      } else if (!quiet) setState({ status: 'failed' });
+      } else if (getState().status === 'loading') setState({ status: 'failed' });
     },
 
     /** Loads room and members, which another device may have changed. Rejects if a request fails. */

@@ -43,7 +43,6 @@ test('if only some agents were added, a retry adds the others, and none twice', 
   control.next(BIND, { type: 'wait', ms: 0 });
   control.next(BIND, { type: 'refuse', error: 'machine_busy' });
   await addition.submit();
-  await addition.selection.load();
   expect(pendingIn(addition)).toEqual(['b']);
   expect(addition.derive().failure).toMatchObject({ code: 'machine_busy', recovery: 'retry' });
 
@@ -112,7 +111,7 @@ test('an addition goes on after its page was left, and only a failure is told an
   expect(open()).not.toBe(addition);
 });
 
-test('if the answer is lost, the failure disappears as soon as the room lists the agents', async () => {
+test('if the answer is lost, the failure disappears because the room lists the agents', async () => {
   const { addition, command } = await openPage();
   const run = command.getMockImplementation();
   command.mockImplementationOnce(async (request) => {
@@ -120,9 +119,17 @@ test('if the answer is lost, the failure disappears as soon as the room lists th
     return { ok: false, error: { code: 'FAILED', message: 'closed', retryable: false } };
   });
   await addition.submit();
-  expect(addition.derive().failure?.recovery).toBe('reconcile');
-  await addition.selection.load();
+  expect(addition.getState().failure?.recovery).toBe('reconcile');
   expect(addition.derive()).toMatchObject({ failure: null, pending: [], canSubmit: false });
+});
+
+test('an agent that was deleted after its selection does not keep the others out of the room', async () => {
+  const { control, addition, bindingOf } = await openPage();
+  control.deleteAgent(HOME.userId, 'a');
+  await addition.submit();
+  expect(pendingIn(addition)).toEqual(['b']);
+  await addition.submit();
+  expect(bindingOf('b')).toBeDefined();
 });
 
 test('a blocked addition is not sent again, until something else is selected', async () => {

@@ -90,6 +90,8 @@ function createAgentAddition(roomId: string, ports: Ports) {
       );
       setState({ busy: false, failure, isDone: !failure });
       if (failure && !isInFront && ports.isSignedIn()) ports.tellFailure(additionFailure(failure));
+      // One of the agents may have been deleted meanwhile. It must not keep the others out of the room.
+      if (failure) await selection.load('', { quiet: true });
     },
 
     /** Called when the page comes to the front. The returned function is called when it is left. */
