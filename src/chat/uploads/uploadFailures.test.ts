@@ -6,7 +6,7 @@ test('if the system never shows an alert, the person still learns of later failu
   const alert = vi.fn(() => new Promise<void>(() => {}));
   const failures = createUploadFailures({
     alert,
-    isSignedIn: () => true,
+    isWanted: () => true,
     othersEnded: () => Promise.resolve(),
   });
   for (const name of ['a', 'b']) await failures.add(name, new Error('EACCES'));

@@ -1,6 +1,7 @@
 import { toAttachment } from '@/chat/sending/composerContents';
 import type { ChatAddress } from '@/chat/session/chatSessionContext';
 import { getChatDraft, saveChatDraft } from '@/storage/documents/chatDrafts';
+import { isChatSessionDeleted } from '@/storage/documents/chatOutbound';
 import { type ChatUploadPorts, type ChatUploads, createChatUploads } from './chatUploads';
 
 /** The uploads of closed chats that are still running, by account and session. */
@@ -20,7 +21,7 @@ export function uploadsOfChat(
   const uploads = known?.isAtWork()
     ? known
     : createChatUploads(ports, {
-        isSignedIn,
+        isWanted: () => isSignedIn() && !isChatSessionDeleted(sessionId),
         settle(uploadId, file) {
           const draft = getChatDraft(accountId, sessionId);
           if (!draft) return;
