@@ -136,6 +136,7 @@ test('a file whose upload ended with the app shows as failed, and blocks "send" 
   await at(page, 'queue-card').getByText('Which one?').waitFor();
   await page.reload();
   await at(page, 'upload-card').getByText('Upload failed').waitFor();
+  await at(page, 'chat-returned').getByText('Remove it to send').waitFor();
   expect(await at(page, 'chat-input').inputValue()).toBe('Which one?');
   expect(await at(page, 'chat-send').isDisabled()).toBe(true);
   await page.getByRole('button', { name: 'Remove stuck.png' }).click();

@@ -33,7 +33,7 @@ export function useChatComposerState(chat: Chat) {
     // The next message can be sent while the last one is still under way.
     isSending: awaitsWords || (isUnderWay && !canSend),
     input: text,
-    returnNotice,
+    returnNotice: hasFailedUpload ? 'composer_upload_failed' : returnNotice,
     canStop: session?.activity?.canStop,
   };
 }

@@ -5,6 +5,7 @@ export const composer = {
   composer_full: '{{max}} characters at most. Anything beyond is left out.',
   composer_over_full: 'No more can be typed.',
   composer_files_full: '{{max}} files at most. The others were left out.',
+  composer_upload_failed: 'An attachment failed to upload. Remove it to send.',
   composer_unsent_words: 'Your unsent text',
   composer_overdue: 'Not sent, because the machine was out of reach. Send it if you still need it.',
   composer_may_be_done: 'The agent may already have done this. Check before you send it again.',

@@ -47,7 +47,6 @@ export const desktop = {
     'This conversation is unavailable. It may have been removed or not yet synced.',
   desktop_composer_sending: 'Sending…',
   desktop_composer_wait_upload: 'Wait for attachments to finish uploading',
-  desktop_composer_upload_failed: 'An attachment failed to upload. Remove it to send',
   desktop_composer_enter_message: 'Enter a message or add an attachment to send',
   desktop_file_download: 'Download',
   desktop_file_scope_hint: 'Local and remote file paths remain clearly distinguished',

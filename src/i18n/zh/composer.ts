@@ -5,6 +5,7 @@ export const composer = {
   composer_full: '最多 {{max}} 个字符，多出的部分不会保留。',
   composer_over_full: '不能再输入更多文字。',
   composer_files_full: '最多 {{max}} 个文件，多出的没有添加。',
+  composer_upload_failed: '有附件上传失败，移除后才能发送。',
   composer_unsent_words: '你还没发出的内容',
   composer_overdue: '之前连不上机器，这些内容没有发出。如仍需要，请重新发送。',
   composer_may_be_done: '这些内容可能已经执行过。请先确认，再决定是否重新发送。',

@@ -50,7 +50,6 @@ export const desktop = {
   desktop_session_unavailable: '这个对话不可用，可能已被删除或尚未同步。',
   desktop_composer_sending: '发送中…',
   desktop_composer_wait_upload: '请等待附件上传完成',
-  desktop_composer_upload_failed: '有附件上传失败，移除后才能发送',
   desktop_composer_enter_message: '输入消息或添加附件后即可发送',
   desktop_file_download: '下载',
   desktop_file_scope_hint: '本机和远端的文件路径会分别标明',

@@ -38,7 +38,5 @@ export function sendLabel(composer: {
   hasFailedUpload: boolean;
 }): PlainMessageKey {
   if (composer.canSend) return 'send';
-  return composer.hasFailedUpload
-    ? 'desktop_composer_upload_failed'
-    : 'desktop_composer_enter_message';
+  return composer.hasFailedUpload ? 'composer_upload_failed' : 'desktop_composer_enter_message';
 }

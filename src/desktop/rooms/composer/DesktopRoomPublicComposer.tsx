@@ -86,7 +86,7 @@ export function DesktopRoomPublicComposer({ membership, ...props }: Props) {
 
 const SEND_LABELS = {
   offline: 'desktop_room_offline_unavailable',
-  interrupted: 'desktop_composer_upload_failed',
+  interrupted: 'composer_upload_failed',
   empty: 'desktop_composer_enter_message',
 } as const;
 
