@@ -45,9 +45,9 @@ import { tellAfterExit } from './tellAfterExit';
 //                                                      ├─ yes ─▶ nothing ends
 //                                                      └─ the service does not answer ─▶ asked with the next connection
 //
-// If the agent's machine can't be reached, the person reads that the task may still be running. The exit stays stored, and
-// the work ends when the machine is back. But the agent's page leads to the conversation meanwhile. If the person has gone
-// on there, nothing of it ends any more.
+// If the agent's machine can't be reached, the exit stays stored, and the work ends when the machine is back. The person
+// reads that the task may still be running, unless the agent seems to be idle. But the agent's page leads to the
+// conversation meanwhile. If the person has gone on there, nothing of it ends any more.
 //
 // An agent that starts over stays in the room with a new conversation, and its old one is deleted in the same way. Service
 // and machine end the work of a deleted conversation themselves.
@@ -82,16 +82,15 @@ function describeExit({ waiting, isTold }: RoomExit, left: LeftWork): string {
   return parts.filter(Boolean).join('\n\n');
 }
 
-/** Identifies the person's last message, or the question for whose answer the agent waits. */
-const lastStepIn = (session: Session | undefined): string =>
-  waitsForPerson(session?.activity)
-    ? `question ${session?.bodyRevision}`
-    : `message ${session?.lastUserMessageAt}`;
+/** Identifies the person's last message. */
+const messageIn = (session: Session | undefined) => `message ${session?.lastUserMessageAt}`;
+/** Identifies the question for whose answer the agent waits. The answer changes the conversation, and so its revision. */
+const questionIn = (session: Session | undefined) => `question ${session?.bodyRevision}`;
 
 /**
- * Whether the person has gone on with the conversation since the exit was stored, on this or another device. A new last step
- * alone does not say so: a message that has waited gets a new time when the agent begins with it. So the person must have
- * opened the conversation too.
+ * Whether the person has gone on with the conversation since the exit was stored, on this or another device. Then there is a
+ * new message, or the agent's question was answered. But a message that has waited counts as new too when the agent begins
+ * with it, so the person must also have opened the conversation.
  */
 async function hasGoneOn(accountId: string, sessionId: string): Promise<boolean> {
   const { isTold, leftText, storedAt, lastStep } = roomExitOf(accountId, sessionId).get() ?? {};
@@ -102,7 +101,8 @@ async function hasGoneOn(accountId: string, sessionId: string): Promise<boolean>
   if (isTold && hasWritten) return true;
   const session = await sessionAccountClient.getSession(sessionId).catch(unlessGone);
   if (!session) return false;
-  return toMs(session.userState?.lastReadAt) > toMs(storedAt) && lastStepIn(session) !== lastStep;
+  const isSame = lastStep === messageIn(session) || lastStep === questionIn(session);
+  return !isSame && toMs(session.userState?.lastReadAt) > toMs(storedAt);
 }
 
 async function endWork(
@@ -134,15 +134,15 @@ async function endWork(
   let isUnreachable = false;
   const end = async () => {
     const left = await endOpenWork([sessionId], scheduleClient, async () => {
-      // Once the person has read that the task may still be running, only its machine can tell that it is over.
+      // Once the machine was out of reach, only the machine itself can tell that the task is over.
       const wasWorking = exit.isTold || exit.wasWorking;
       const runEnd = await endAgentRun({ sessionId, wasWorking }, async (texts) => {
         assertCurrent();
         stored.save({ ...exit, waiting: [...exit.waiting, ...texts] });
         await flushRoomExits().catch(() => {});
       });
-      isUnreachable = runEnd === 'unreachable';
-      return runEnd === 'stopped';
+      isUnreachable = runEnd === 'unreachable' || runEnd === 'seemsIdle';
+      return runEnd === 'stopped' || runEnd === 'seemsIdle';
     });
     assertCurrent();
     return describeExit(stored.get() ?? exit, left);
@@ -203,7 +203,7 @@ export async function leaveRoomBy<Answer>(
       startsOver,
       waiting: [...(exit.get()?.waiting ?? []), ...unsent],
       storedAt: serviceNowText(),
-      lastStep: lastStepIn(session),
+      lastStep: waitsForPerson(session?.activity) ? questionIn(session) : messageIn(session),
       wasWorking: session && !!session.activity,
     });
   });

@@ -25,7 +25,10 @@ export interface RoomExit {
   lastStep?: string;
   /** Whether the agent worked at that time. Missing if this was unknown. */
   wasWorking?: boolean;
-  /** Whether the person has read that the agent's task may still be running, because its machine could not be reached. */
+  /**
+   * Whether the agent's machine could not be reached. The person has then read that the agent's task may still be running,
+   * unless the agent seemed to be idle.
+   */
   isTold?: boolean;
   /** Only together with `isTold`: the text of the conversation's draft at that time. Missing if there was no draft. */
   leftText?: string;
