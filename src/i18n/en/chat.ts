@@ -8,8 +8,7 @@ export const chat = {
   chat_history_failed: 'The messages on this device could not be read.',
   chat_page_failed:
     "The conversation can't be shown. Try again. If that doesn't help, update your system or browser.",
-  chat_history_away:
-    'This conversation is still on its machine. It shows once that can be reached.',
+  chat_history_away: "This conversation is still on its machine and can't be loaded yet.",
   chat_earlier_coming: 'Earlier messages are loading…',
   chat_earlier_away: 'Earlier messages are still on the machine.',
   chat_catching_up: 'Loading newer messages…',

@@ -25,6 +25,7 @@ export const machines = {
   machine_online: 'Online',
   machine_offline: 'Offline',
   machine_offline_error: 'Machine is offline',
+  machine_outdated_error: 'Vantorel on this machine needs an upgrade',
   machine_offline_restart_hint: 'Run vantorel on the target machine to restore automatically',
   machine_reconnecting: 'Reconnecting…',
   machine_not_online_named: '{{machine}} is offline',

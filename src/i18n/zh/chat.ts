@@ -7,7 +7,7 @@ export const chat = {
   chat_session_unreachable: '暂时无法加载这个对话，请检查网络。',
   chat_history_failed: '无法读取此设备上保存的消息。',
   chat_page_failed: '无法显示对话。请重试；如果还是不行，请更新系统或浏览器。',
-  chat_history_away: '这个对话还在机器上，连上机器后就会显示。',
+  chat_history_away: '这个对话还在机器上，暂时无法加载。',
   chat_earlier_coming: '正在加载更早的消息…',
   chat_earlier_away: '更早的消息还在机器上。',
   chat_catching_up: '正在加载新消息…',

@@ -24,6 +24,7 @@ export const machines = {
   machine_online: '在线',
   machine_offline: '不在线',
   machine_offline_error: '机器不在线',
+  machine_outdated_error: '这台机器上的 Vantorel 需要升级',
   machine_offline_project_notice: '{{machine}} 不在线，仍可查看项目和历史对话。',
   machine_offline_input_placeholder: '机器不在线，可以先写草稿',
   machine_offline_restart_hint: '在目标机器上运行 vantorel 后会自动恢复',
