@@ -192,6 +192,23 @@ test('if the service refuses a request again after the refresh, the person is si
   expect(store.getState().isAuthenticated).toBe(false);
 });
 
+test.each<[string, Reply, string[]]>([
+  ['renewal', { status: 403, body: '<html>Forbidden</html>' }, ['/one', '/auth/refresh']],
+  ['new token', renewed, ['/one', '/auth/refresh', '/one']],
+])(
+  'if a gateway refuses the access token with a page, and then the %s, nobody is signed out',
+  async (_, refresh, paths) => {
+    const { authApi, store } = await signedIn();
+    answer = ({ path }) =>
+      path === '/auth/refresh' ? refresh : { status: 401, body: '\n<!DOCTYPE html>' };
+
+    await expect(authApi('/one')).rejects.toMatchObject({ status: 502 });
+
+    expect(calls.map(({ path }) => path)).toEqual(paths);
+    expect(store.getState().isAuthenticated).toBe(true);
+  },
+);
+
 test('a caller can replace the header for the content type, but not those that identify the client', async () => {
   const { api, authApi } = await signedIn();
   await api('/plain');

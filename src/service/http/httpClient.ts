@@ -1,4 +1,5 @@
 import type { AuthUser } from '@/model/account/authUser';
+import { isDenied } from '@/model/failure/apiErrorStatus';
 import { NoAnswerError, orNoAnswer } from '@/model/failure/noAnswer';
 import { readAuthUser } from '@/model/read/readAuthUser';
 import { generateTraceId } from '@/model/relay/traceId';
@@ -76,7 +77,10 @@ export interface ApiClientOptions {
 
 interface Answer {
   ok: boolean;
+  /** 502 if a gateway has refused the request, and not the service. */
   status: number;
+  /** Whether the status was 401, also from a gateway: some gateways check the access token themselves. */
+  refusesToken: boolean;
   /** The body, or the status text of a failure without one. */
   text: string;
 }
@@ -174,7 +178,7 @@ export function createApiClient(options: ApiClientOptions): { api: ApiCall; auth
     const userId = auth.getUser()?.id;
 
     const answer = await send(path, request, token);
-    if (answer.status !== 401) {
+    if (!answer.refusesToken) {
       const result = parseAnswer<T>(answer);
       if (userId) auth.noteServed?.(userId);
       return result;
@@ -221,6 +225,12 @@ function hasOneOf(auth: AuthBinding, refreshTokens: readonly string[]): boolean 
  */
 const HAS_DOT_SEGMENT = /^[^?#]*\/(?:\.|%2e){1,2}(?:[/?#]|$)/i;
 
+/**
+ * Matches a web page. The service never refuses with a page, but a gateway, firewall or proxy in front of the service
+ * does. Its "not found" or "forbidden" says nothing about the account or the requested record, so it counts as an outage.
+ */
+const IS_PAGE = /^\s*</;
+
 export async function fetchAnswer(url: string, init: RequestInit): Promise<Answer> {
   if (HAS_DOT_SEGMENT.test(url)) throw new ApiError(404, 'Not Found');
   const askedAt = Date.now();
@@ -229,9 +239,11 @@ export async function fetchAnswer(url: string, init: RequestInit): Promise<Answe
   // A browser hides this header from a page of another origin.
   const answeredAt = toMs(headers.get('date'));
   if (answeredAt) noteServiceTime(answeredAt, askedAt);
-  if (ok) return { ok, status, text: await orNoAnswer(response.text()) };
+  const refusesToken = status === 401;
+  if (ok) return { ok, status, refusesToken, text: await orNoAnswer(response.text()) };
   const text = (await response.text().catch(() => '')) || statusText;
-  return { ok, status, text };
+  const isFromGateway = isDenied({ status }) && IS_PAGE.test(text);
+  return { ok, status: isFromGateway ? 502 : status, refusesToken, text };
 }
 
 export function parseAnswer<T>({ ok, status, text }: Answer): T {

@@ -186,8 +186,8 @@ export const ACCOUNT_CHANGES = {
     timesMade: () => Number(session()?.title === 'New'),
   })),
   'PATCH /sessions/:sessionId/user-state': withSession(({ phone }, session) => ({
-    // A failure is not shown: this device keeps the read mark and sends it again.
-    press: () => phone.app.accountRuntime.markSessionRead('s').catch(() => {}),
+    // A failure is not shown: this device keeps the read mark and sends it again within 90 s.
+    press: () => phone.app.accountRuntime.markSessionRead('s').catch(() => phone.app.delay(90_000)),
     timesMade: () => Number(!!session()?.userState?.lastReadAt),
   })),
   'DELETE /sessions/:sessionId': withSession(({ phone }, session) => ({

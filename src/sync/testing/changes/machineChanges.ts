@@ -164,6 +164,8 @@ export const MACHINE_CHANGES = {
     await invitation.start();
     return {
       async press() {
+        // After an outage, the page has a button that loads the invitation again.
+        if (invitation.getState().step === 'unanswered') await invitation.start();
         await invitation.accept();
         settle(opened.includes('bens') ? null : invitation.getState().step);
       },

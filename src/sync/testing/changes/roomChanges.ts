@@ -25,7 +25,7 @@ const inOwnRoom =
 
 /** The scene happens in Ben's room "r". */
 const inBensRoom =
-  (scene: (world: World) => ChangeScene, joinPolicy: 'open' | 'approval' = 'open'): StageChange =>
+  (scene: StageChange, joinPolicy: 'open' | 'approval' = 'open'): StageChange =>
   (world) => {
     const ben = world.control.addAccount(BEN, { id: 'ben', name: 'Ben' });
     world.control.addRoom(ben.id, { id: 'r', name: 'Plans', joinPolicy });
@@ -234,12 +234,11 @@ export const ROOM_CHANGES = {
   }),
   'POST /room-browser/attachments/init': CHANGES_NOTHING,
   'POST /room-browser/attachments/:attachmentId/complete': CHANGES_NOTHING,
-  'POST /room-browser/logout': inBensRoom(({ phone, control }) => ({
-    async press() {
-      if (control.roomBrowserSessions('r', 'ben').length === 0)
-        await phone.app.openGuestRoom(BEN, 'r');
-      await phone.app.createGuestRoomClient('r').logOut();
-    },
-    timesMade: () => 1 - control.roomBrowserSessions('r', 'ben').length,
-  })),
+  'POST /room-browser/logout': inBensRoom(async ({ phone, control }) => {
+    await phone.app.openGuestRoom(BEN, 'r');
+    return {
+      press: () => phone.app.createGuestRoomClient('r').logOut(),
+      timesMade: () => 1 - control.roomBrowserSessions('r', 'ben').length,
+    };
+  }),
 } satisfies Partial<ChangeScenes<ServiceChange>>;
