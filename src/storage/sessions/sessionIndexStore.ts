@@ -311,6 +311,10 @@ export class MobileSQLiteStore {
     );
   }
 
+  async renameMachine(machineId: string, name: string): Promise<void> {
+    await this.write('UPDATE machines SET name = ? WHERE id = ?', name, machineId);
+  }
+
   /** Replaces all stored machines. */
   async putMachines(machines: readonly Machine[]): Promise<void> {
     const rows = machines.map(machineToRow);

@@ -108,6 +108,25 @@ it('neither an older status nor a slow list overwrites a newer status of a machi
   expect(await phone.app.db.getMachines()).toMatchObject(known);
 });
 
+it('a new name stays if a slow list still has the old one, and if the service is away after a restart', async () => {
+  const { phone, control, machines } = await start();
+  const { rename } = phone.app.phoneMachineCommands(HOME.machineId);
+  const release = phone.hold('answer', 'GET /machines');
+  const refresh = phone.engine.refreshMachines();
+  await phone.idle();
+  await rename('Studio');
+  release();
+  await refresh;
+  expect(machines()).toMatchObject([{ name: 'Studio' }]);
+
+  control.next('GET /machines', { type: 'refuse', status: 500 }, Number.POSITIVE_INFINITY);
+  await rename('Attic');
+  await phone.idle();
+  await phone.launch();
+  await phone.idle();
+  expect(machines()).toMatchObject([{ name: 'Attic' }]);
+});
+
 it('reloadMachines returns the newest list, fails without one, and survives an expired token', async () => {
   const { phone, control, machines } = await start();
   const { reloadMachines } = phone.app;

@@ -44,6 +44,7 @@ export type SyncIndexStore = Pick<
   | 'putMachines'
   | 'updateMachineStatus'
   | 'updateMachineAgents'
+  | 'renameMachine'
 >;
 
 /** The engine calls these functions when something has changed. It does not write to the screens' stores. */

@@ -3,14 +3,15 @@ import { useMachinesStore } from '@/model/stores/machinesStore';
 import { machineAccountClient as client } from '@/sync/account/clients/machineAccountClient';
 import { engineRuntime } from '@/sync/account/engineRuntime';
 import { reloadMachines } from '@/sync/account/reloadMachines';
+import { renameMachine } from '@/sync/account/renameMachine';
 
 interface OfMachine {
   machineId: string;
 }
 
 /**
- * Loads the machines again, because the service sends no event for a new name or a grant. A failure
- * is ignored, because the change itself was successful.
+ * Loads the machines again, because the service sends no event for a grant. A failure is ignored, because
+ * the change itself was successful.
  */
 const refreshMachines = () => reloadMachines().catch(() => {});
 
@@ -24,11 +25,8 @@ export const machineAccountOperations: Operations = {
     return { machine: { id, name: '', os: '', agentList: [] } };
   },
 
-  async 'machine.update'({ machineId, name }: OfMachine & { name: string }) {
-    await client.updateMachine(machineId, name);
-    useMachinesStore.getState().renameMachine(machineId, name);
-    void refreshMachines();
-  },
+  'machine.update': ({ machineId, name }: OfMachine & { name: string }) =>
+    renameMachine(machineId, name),
 
   async 'machine.remove'({ machineId }: OfMachine) {
     await client.removeMachine(machineId);
