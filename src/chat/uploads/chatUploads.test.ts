@@ -10,7 +10,8 @@ import { type ChatUploadPorts, createChatUploads } from './chatUploads';
 import { mediaSources } from './uploadSources';
 import type { ChatUploadSource } from './uploadTask';
 
-const CHUNK = 786_432;
+/** The size of the first chunk. */
+const CHUNK = 24_576;
 
 function file(name: string, content: number | string, more?: Partial<ChatUploadSource>) {
   const bytes = typeof content === 'number' ? randomBytes(content) : Buffer.from(content);
@@ -81,6 +82,24 @@ test.each([
   expect(await steps()).toEqual([...expected, 'start']);
   expect(tasks()[1]).toMatchObject({ path: tasks()[0]?.path, byteSize: size, progress: 1 });
   expect(uploads.getState().isUploading).toBe(false);
+});
+
+test('on a slow line, no chunk keeps other requests waiting for long', async () => {
+  const { uploads, send, tasks } = await composer();
+  const request = send.getMockImplementation() ?? vi.fn();
+  let now = 0;
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now);
+  const waits: number[] = [];
+  send.mockImplementation(async (...sent) => {
+    const wait = 600 + JSON.stringify(sent).length / 20;
+    waits.push(wait);
+    now += wait;
+    return request(...sent);
+  });
+  await uploads.addFiles([file('film.mp4', 1_000_000)]);
+  clock.mockRestore();
+  expect(tasks()).toMatchObject([{ progress: 1 }]);
+  expect(Math.max(...waits)).toBeLessThan(5000);
 });
 
 test('a transfer continues at the offset that the machine reports', async () => {
