@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { machineWithFiles } from '@/files/testing/machineWithFiles';
 import { getAppActivity } from '@/platform/appState';
 import type { MachineSend } from '@/sync/account/machineAccess';
+import { RelayCutOffError } from '@/sync/relay/connection/relayRequests';
 import { archiveRemoteDirectory, isUnsupportedArchiveZipError } from './archiveRemoteDirectory';
 import { downloadRemoteFile, downloadRemoteFolder, type SaveFile } from './downloadRemoteFile';
 import { readRemoteFileBytes, readRemoteImagePreviewBase64 } from './readRemoteFile';
@@ -11,6 +12,8 @@ import { readRemoteFileBytes, readRemoteImagePreviewBase64 } from './readRemoteF
 vi.mock('@/platform/appState', { spy: true });
 
 const MIB = 1024 * 1024;
+/** The size of the first chunk. */
+const FIRST = 32 * 1024;
 const sha256 = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex');
 const keep: SaveFile<{ name: string; bytes: Uint8Array; mimeType: string }> = async (
   name,
@@ -18,7 +21,7 @@ const keep: SaveFile<{ name: string; bytes: Uint8Array; mimeType: string }> = as
   mimeType,
 ) => ({ name, bytes, mimeType });
 
-const lost = new Error('Client disconnected');
+const lost = new RelayCutOffError();
 /** The service's answer for an offline machine. */
 const away = { type: 'res', id: '', ok: false, error: 'machine_offline' } as const;
 
@@ -32,13 +35,21 @@ const answering =
   };
 
 test.each([
-  ['whole chunks', 2.5 * MIB, MIB, [0, MIB, 2 * MIB], [40, 80, 100]],
-  ['short chunks', 250_000, 100_000, [0, 100_000, 200_000], [40, 80, 100]],
+  ['whole chunks', 2.5 * MIB, MIB, [0, FIRST, FIRST + MIB, FIRST + 2 * MIB], [1, 41, 81, 100]],
+  [
+    'short chunks',
+    250_000,
+    100_000,
+    [0, FIRST, FIRST + 100_000, FIRST + 200_000],
+    [13, 53, 93, 100],
+  ],
   ['one empty chunk', 0, MIB, [0], [100]],
 ])('a file that arrives in %s is saved byte for byte', async (_, size, largest, offsets, steps) => {
   const content = randomBytes(size);
   const { control, machineId, send } = await machineWithFiles({ 'a.pdf': content });
   control.shortenChunks(machineId, largest);
+  // The line seems to be so quick that all chunks but the first have the full size.
+  vi.spyOn(performance, 'now').mockReturnValue(0);
   const onProgress = vi.fn();
   const file = { path: '~/a.pdf', name: 'a.pdf' };
   const saved = await downloadRemoteFile(file, { send, save: keep, onProgress });
@@ -50,7 +61,7 @@ test.each([
       path: '~/a.pdf',
       rootPath: '~/a.pdf',
       offset,
-      length: MIB,
+      length: offset ? MIB : FIRST,
       encoding: 'base64',
     })),
   );
@@ -78,17 +89,30 @@ test.each([
 });
 
 const def = { ...abc, data: btoa('def') };
+/** The first chunk again, in two parts. */
+const [a, bc] = ['a', 'bc'].map((text) => ({ ...abc, data: btoa(text), length: text.length }));
 
 test.each([
   [
     'a program goes on writing to it',
-    [abc, { data: btoa('defghi'), length: 6, totalSize: 10 }],
+    [
+      abc,
+      { data: btoa('d'), length: 1, totalSize: 7 },
+      abc,
+      { data: btoa('efghi'), length: 5, totalSize: 10 },
+    ],
     'abcdef',
   ],
-  ['the connection returns', [abc, lost, away, abc, lost, abc, def], 'abcdef'],
+  [
+    'a longer file takes its place',
+    [abc, { ...def, totalSize: 9 }, { ...abc, data: btoa('xyz'), totalSize: 9 }],
+    'download_incomplete',
+  ],
+  ['the first answer is lost', [lost, away, abc, def], 'abcdef'],
+  ['the connection returns', [abc, lost, away, def, lost, def, a, bc], 'abcdef'],
   [
     'the file has changed when the connection returns',
-    [abc, lost, { ...abc, data: btoa('xyz') }, def],
+    [abc, lost, def, a, { ...bc, data: btoa('xy') }],
     'download_incomplete',
   ],
   ['the answer is empty when the connection returns', [abc, lost, null], 'download_incomplete'],
@@ -108,7 +132,7 @@ test.each([
 test('a download waits for as long as the app is in the background', async () => {
   vi.useFakeTimers();
   const activity = vi.mocked(getAppActivity).mockReturnValue('background');
-  const answers = [abc, ...Array(50).fill(lost), abc, def];
+  const answers = [abc, ...Array(50).fill(lost), def, abc];
   const reading = readRemoteFileBytes(answering(...answers), 'a');
   await vi.runAllTimersAsync();
   vi.useRealTimers();

@@ -16,11 +16,13 @@ const source = (path: string, bytes: Buffer): FileUploadSource => ({
 });
 
 test.each([
-  [2.5 * MIB, [40, 80, 100]],
+  [2.5 * MIB, [1, 41, 81, 100]],
   [0, []],
 ])('a file of %i bytes arrives in its folder', async (size, steps) => {
   const { service, machine } = await machineWithFiles();
   const bytes = randomBytes(size);
+  // The line seems to be so quick that all chunks but the first have the full size.
+  vi.spyOn(performance, 'now').mockReturnValue(0);
   const onProgress = vi.fn();
   await chunkedUpload(machine, new File([bytes], '图.png'), '~', true, onProgress);
   expect((await readFile(join(service.folder, '图.png'))).equals(bytes)).toBe(true);

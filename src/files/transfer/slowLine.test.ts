@@ -1,0 +1,77 @@
+import { randomBytes } from 'node:crypto';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { delay } from '@/model/async/delay';
+import type { MachineAccess, MachineSend } from '@/sync/account/machineAccess';
+import type { AccountMachineRequestMethod } from '@/sync/account/machineRequestMethods';
+import {
+  RELAY_RESPONSE_TIMEOUT_MS,
+  RelayTimeoutError,
+} from '@/sync/relay/connection/relayRequests';
+import { readRemoteFileBytes } from './readRemoteFile';
+import { chunkedUpload } from './upload';
+
+const MIB = 1024 * 1024;
+
+/** A machine that has a file, or takes one. If a request takes longer than its time-out, there is no answer. */
+function machineBehind(line: { bytesPerMs: number; latencyMs: number }, file: Buffer) {
+  const send: MachineSend<AccountMachineRequestMethod> = async ({ params = {} }) => {
+    const [offset, sent] = [Number(params.offset), `${params.data ?? ''}`];
+    file.write(sent, offset || 0, 'base64');
+    const part = file.subarray(offset, offset + Number(params.length));
+    const data = part.toString('base64');
+    const ms = line.latencyMs + (sent.length + data.length) / line.bytesPerMs;
+    await delay(Math.min(ms, RELAY_RESPONSE_TIMEOUT_MS));
+    if (ms > RELAY_RESPONSE_TIMEOUT_MS) throw new RelayTimeoutError('');
+    const payload = { transferId: 't', data, length: part.length, totalSize: file.length };
+    return { type: 'res', id: '', ok: true, payload };
+  };
+  return { send, change: (request) => request(send) } as MachineAccess;
+}
+
+const SLOW = { bytesPerMs: 20, latencyMs: 600 };
+const GOOD = { bytesPerMs: 5000, latencyMs: 300 };
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** Returns the outcome of a transfer, and how many seconds it has taken. */
+async function timed<Result>(transfer: Promise<Result>) {
+  const start = performance.now();
+  let seconds = 0;
+  const outcome = transfer.finally(() => (seconds = (performance.now() - start) / 1000));
+  outcome.catch(() => {});
+  await vi.runAllTimersAsync();
+  return { result: await outcome, seconds };
+}
+
+// In chunks of one MiB each, the upload would take 9.3 s on the good line.
+test.each([
+  ['slow', SLOW, MIB, 100],
+  ['good', GOOD, 15 * MIB, 10],
+])('on a %s line, a file is downloaded and uploaded', async (_, line, size, most) => {
+  const content = randomBytes(size);
+  const download = await timed(readRemoteFileBytes(machineBehind(line, content).send, 'a'));
+  expect(content.equals(download.result)).toBe(true);
+
+  const copy = Buffer.alloc(size);
+  const upload = chunkedUpload(
+    machineBehind(line, copy),
+    new File([content], 'a'),
+    '~',
+    true,
+    () => {},
+  );
+  const { seconds } = await timed(upload);
+  expect(content.equals(copy)).toBe(true);
+  expect(Math.max(download.seconds, seconds)).toBeLessThan(most);
+});
+
+test('a download goes on if the line becomes slow meanwhile', async () => {
+  const content = randomBytes(4 * MIB);
+  const line = { ...GOOD };
+  const slowDown = (percent: number) => percent > 50 && Object.assign(line, SLOW);
+  const { result } = await timed(
+    readRemoteFileBytes(machineBehind(line, content).send, 'a', slowDown),
+  );
+  expect(content.equals(result)).toBe(true);
+});
