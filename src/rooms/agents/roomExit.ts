@@ -45,9 +45,9 @@ import { tellAfterExit } from './tellAfterExit';
 //                                                      ├─ yes ─▶ nothing ends
 //                                                      └─ the service does not answer ─▶ asked with the next connection
 //
-// If the agent's machine can't be reached, the exit stays stored, and the work ends when the machine is back. The person
-// reads that the task may still be running, unless the agent seems to be idle. But the agent's page leads to the
-// conversation meanwhile. If the person has gone on there, nothing of it ends any more.
+// If the agent's machine can't be reached, the person reads that the task may still be running. The exit stays stored, and
+// the work ends when the machine is back. But the agent's page leads to the conversation meanwhile. If the person has gone
+// on there, nothing of it ends any more.
 //
 // An agent that starts over stays in the room with a new conversation, and its old one is deleted in the same way. Service
 // and machine end the work of a deleted conversation themselves.
@@ -134,15 +134,15 @@ async function endWork(
   let isUnreachable = false;
   const end = async () => {
     const left = await endOpenWork([sessionId], scheduleClient, async () => {
-      // Once the machine was out of reach, only the machine itself can tell that the task is over.
+      // Once the person has read that the task may still be running, only its machine can tell that it is over.
       const wasWorking = exit.isTold || exit.wasWorking;
       const runEnd = await endAgentRun({ sessionId, wasWorking }, async (texts) => {
         assertCurrent();
         stored.save({ ...exit, waiting: [...exit.waiting, ...texts] });
         await flushRoomExits().catch(() => {});
       });
-      isUnreachable = runEnd === 'unreachable' || runEnd === 'seemsIdle';
-      return runEnd === 'stopped' || runEnd === 'seemsIdle';
+      isUnreachable = runEnd === 'unreachable';
+      return runEnd === 'stopped';
     });
     assertCurrent();
     return describeExit(stored.get() ?? exit, left);

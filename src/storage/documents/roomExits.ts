@@ -25,10 +25,7 @@ export interface RoomExit {
   lastStep?: string;
   /** Whether the agent worked at that time. Missing if this was unknown. */
   wasWorking?: boolean;
-  /**
-   * Whether the agent's machine could not be reached. The person has then read that the agent's task may still be running,
-   * unless the agent seemed to be idle.
-   */
+  /** Whether the person has read that the agent's task may still be running, because its machine could not be reached. */
   isTold?: boolean;
   /** Only together with `isTold`: the text of the conversation's draft at that time. Missing if there was no draft. */
   leftText?: string;

@@ -80,13 +80,8 @@ export async function stopAgentRun(
   if (!wasRunning) throw new Error('room_agent_no_active_task');
 }
 
-/**
- * - "unreachable": the agent may go on as soon as its machine is back.
- * - "seemsIdle": its machine can't be reached either, but nothing says that the agent works. It may go on all the same,
- *   because the service may have forgotten its run.
- * - "unconfirmed": trying again would not help.
- */
-type RunEnd = 'stopped' | 'unreachable' | 'seemsIdle' | 'unconfirmed';
+/** "unreachable": the agent may go on as soon as its machine is back. "unconfirmed": trying again would not help. */
+type RunEnd = 'stopped' | 'unreachable' | 'unconfirmed';
 
 /**
  * Ends whatever the agent does in this session after it has left its room. The messages in its queue are removed first,
@@ -108,12 +103,11 @@ export async function endAgentRun(
     const session = await findSession(sessionId);
     const { machineId, agentType, agentSessionId = null, workDir } = session;
     const daemonId = reachableDaemon(session);
-    if (!daemonId) {
-      const isListed = !!machineById(machineId);
-      if (wasWorking || (await accountRuntime.readActivity(sessionId)))
-        return isListed ? 'unreachable' : 'unconfirmed';
-      return isListed ? 'seemsIdle' : 'stopped';
-    }
+    // An agent that did nothing when its machine went offline has not begun anything since. But if the agent worked, the
+    // service may have forgotten its run.
+    if (!daemonId && !wasWorking && !(await accountRuntime.readActivity(sessionId)))
+      return 'stopped';
+    if (!daemonId) return machineById(machineId) ? 'unreachable' : 'unconfirmed';
     const identity = personalSyncIdentity(daemonId);
     const chat = {
       sessionId,
