@@ -33,6 +33,7 @@ describe('resolveResourcePath', () => {
     ['a.md', '/', '/a.md'],
     ['a.md', '', 'a.md'],
     ['~/x.md', '/w', '~/x.md'],
+    ['\\\\server\\docs\\x.md', 'C:/w', '\\\\server\\docs\\x.md'],
     ['file:///C:/x/y%20z.txt', '/w', 'C:/x/y z.txt'],
     ['file:///tmp/100%.txt', '/w', '/tmp/100%.txt'],
     ['https://example.com/a?b#c', '/w', 'https://example.com/a?b#c'],

@@ -128,7 +128,9 @@ export function percentDecoded(path: string): string {
 const stepsUp = (path: string): number =>
   path.split(/[/\\]/).filter((segment) => segment === '..').length;
 
-const isAbsolute = (path: string): boolean => /^[/~]/.test(path) || WINDOWS_DRIVE.test(path);
+/** "\\\\" begins the path of a file on another Windows computer. */
+const isAbsolute = (path: string): boolean =>
+  /^(?:[/~]|\\\\)/.test(path) || WINDOWS_DRIVE.test(path);
 
 /** Like `resolveResourcePath`, for a file path in which "#" and "?" are part of the name. */
 export function resolveFilePath(filePath: string, workDir: string): string {

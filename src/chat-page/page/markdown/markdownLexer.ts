@@ -1,4 +1,5 @@
 import { Lexer, type Token, type TokenizerThis } from 'marked';
+import { escapeWindowsPaths } from '@/chat-page/page/markdown/escapeWindowsPaths';
 import { MarkdownTokenizer, TANGLED } from '@/chat-page/page/markdown/markdownTokenizer';
 import type { ExtractedMaths } from '@/chat-page/page/markdown/maths';
 import { autolinkLocalFileReferencesInMarkdown } from '@/model/message/autolinkLocalFiles';
@@ -52,7 +53,7 @@ export class BoundedLexer extends Lexer {
 
   /** Changes the text of a block before it is read. Code blocks never get here. */
   protected prepare(source: string): string {
-    return source;
+    return escapeWindowsPaths(source);
   }
 
   override inlineTokens(source: string, tokens: Token[] = []): Token[] {
@@ -97,7 +98,8 @@ export class MarkdownLexer extends BoundedLexer {
   }
 
   protected override prepare(source: string): string {
-    return this.maths.withoutBreaks(autolinkLocalFileReferencesInMarkdown(source));
+    const linked = autolinkLocalFileReferencesInMarkdown(source);
+    return super.prepare(this.maths.withoutBreaks(linked));
   }
 }
 
