@@ -3,9 +3,9 @@ import {
   MANAGED_AGENT_EXTERNAL_CAPABILITIES,
   type ManagedAgentExecutionMode,
   type ManagedAgentExternalCapability,
-  type ManagedAgentFileAccess,
   type PermissionPolicy,
 } from '@/model/agent/permissionPolicy';
+import { ownValue } from '@/model/value/ownValue';
 
 const EXECUTION_MODES = {
   'native-full': 'agents_run_access_full',
@@ -29,7 +29,11 @@ const CAPABILITIES = {
 export const managedAgentExecutionModeKey = (mode: ManagedAgentExecutionMode) =>
   EXECUTION_MODES[mode];
 
-export const managedAgentFileAccessKey = (access: ManagedAgentFileAccess) => FILE_ACCESS[access];
+/** Empty for an access that only newer versions of the app know. */
+export function fileAccessText(access: string, t: TFunction): string {
+  const key = ownValue(FILE_ACCESS, access);
+  return key ? t(key) : '';
+}
 
 export const managedAgentCapabilityKey = (capability: ManagedAgentExternalCapability) =>
   CAPABILITIES[capability];

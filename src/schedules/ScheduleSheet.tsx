@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { isAliveSchedule, pauseActionOf } from '@/model/session/schedule';
+import { joinFacts } from '@/model/text/joinFacts';
 import type { ScheduleField } from '@/storage/documents/scheduleDrafts';
 import { useClosedByNavigation } from '@/ui/frame/useClosedByNavigation';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
@@ -83,6 +84,7 @@ function ScheduleForm({ list, state, open }: Props & { open: OpenSchedule }) {
   const disabled = !!changing || state.loading;
   const failure = state.failure && t(state.failure);
   const timeRefusal = timeRefusalIn(state);
+  const { kind } = task.rule;
   return (
     <View style={styles.form}>
       <ErrorLine
@@ -99,7 +101,7 @@ function ScheduleForm({ list, state, open }: Props & { open: OpenSchedule }) {
         testID="schedule-prompt"
       />
       <ScheduleInput
-        label={`${t('schedules_time')} · ${t(`schedules_kind_${task.rule.kind}`)}`}
+        label={joinFacts(t('schedules_time'), kind !== 'unknown' && t(`schedules_kind_${kind}`))}
         field={open.time}
         onChangeText={(text) => list.edit('time', text)}
         editable={!changing}

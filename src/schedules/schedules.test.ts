@@ -1,6 +1,6 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { started } from '@/agents/testing/agentFixtures';
-import type { Schedule } from '@/model/session/schedule';
+import { pauseActionOf, type Schedule } from '@/model/session/schedule';
 import { createChange } from '@/service/change';
 import { ApiError } from '@/service/http/apiError';
 import { createApiClient } from '@/service/http/httpClient';
@@ -70,6 +70,14 @@ test('a task that has ended or has an impossible date is not listed', async () =
   control.addSchedule({ ...once, id: 'far', version: 1, rule: { kind: 'once', at: 1e18 } });
   await list.reload();
   expect(state().tasks.map(({ prompt }) => prompt)).toEqual(['Release', 'Report']);
+});
+
+test('a task of a kind that the app does not know is listed, and can be paused', async () => {
+  const { list, state, control, daily } = await openTasks();
+  control.addSchedule({ ...daily, id: 'new', version: 1, rule: { kind: 'newest' as 'unknown' } });
+  await list.reload();
+  const task = state().tasks.find(({ id }) => id === 'new') as Schedule;
+  expect(pauseActionOf(task)).toBe('pause');
 });
 
 test('the time is sent only when it was changed, and then as ISO 8601', async () => {

@@ -1,5 +1,5 @@
 import type { TFunction } from 'i18next';
-import { managedAgentFileAccessKey } from '@/agents/permissionLabels';
+import { fileAccessText } from '@/agents/permissionLabels';
 import { sharedBy } from '@/machines/sharedBy';
 import type { Agent } from '@/model/agent/agent';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
@@ -29,6 +29,6 @@ export function summarizeAgent(agent: Agent, machine: Machine | undefined, t: TF
     t(`session_mode_${agent.sessionMode}`),
     managedAgentExecutionMode(policy) === 'native-full'
       ? t('agents_run_access_full')
-      : t(managedAgentFileAccessKey(policy.fileAccess)),
+      : fileAccessText(policy.fileAccess, t),
   ];
 }

@@ -270,12 +270,14 @@ test.each<Partial<Agent>>([
   expect(form.values().modelId).toBeNull();
 });
 
-test('an agent keeps its runtime when it is renamed, also one that the app does not know', () => {
-  const form = openForm(anAgent('a', { runtimeAdapter: 'newest' }));
+test('a renamed agent keeps its runtime and its access, also if the app does not know them', () => {
+  const permissionPolicy = { ...RESTRICTED, fileAccess: 'newest' };
+  const form = openForm(anAgent('a', { runtimeAdapter: 'newest', permissionPolicy }));
   form.choose({ type: 'fields', fields: { displayName: 'Bo' } });
   expect(draftOfValues(form.values())).toMatchObject({
     displayName: 'Bo',
     runtimeAdapter: 'newest',
+    permissionPolicy,
   });
 });
 

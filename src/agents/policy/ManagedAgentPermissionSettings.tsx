@@ -3,9 +3,9 @@ import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { OptionRow } from '@/agents/OptionRow';
 import {
+  fileAccessText,
   managedAgentCapabilityKey,
   managedAgentExecutionModeKey,
-  managedAgentFileAccessKey,
 } from '@/agents/permissionLabels';
 import {
   MANAGED_AGENT_EXTERNAL_CAPABILITIES,
@@ -97,7 +97,7 @@ export function ManagedAgentPermissionSettings(props: Props) {
               <OptionRow
                 key={access}
                 role="radio"
-                title={t(managedAgentFileAccessKey(access))}
+                title={fileAccessText(access, t)}
                 checked={access === value.fileAccess}
                 onPress={() => onChange(withFileAccess(value, access))}
                 disabled={disabled}

@@ -14,6 +14,7 @@ test.each([
   [{ ...restricted(), executionMode: 'native-full' }, ['Full access']],
   [null, ['—', '—']],
   [restricted(), [VIEWS, 'None']],
+  [{ ...restricted(), fileAccess: 'newest' }, ['—', 'None']],
   [restricted('browser'), [VIEWS, 'Browser']],
   [restricted('mcp', 'webSearch'), [VIEWS, 'Web search, MCP / plugins']],
   [restricted('mcp', 'browser', 'webSearch'), [VIEWS, 'Web search, Browser and 3 total']],

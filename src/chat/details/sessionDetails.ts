@@ -1,5 +1,5 @@
 import type { TFunction } from 'i18next';
-import { managedAgentFileAccessKey, summarizeGrantedCapabilities } from '@/agents/permissionLabels';
+import { fileAccessText, summarizeGrantedCapabilities } from '@/agents/permissionLabels';
 import type { ProfileAvatar } from '@/model/account/authUser';
 import { managedAgentExecutionMode, type PermissionPolicy } from '@/model/agent/permissionPolicy';
 
@@ -55,7 +55,7 @@ function permissionRows(policy: SessionDetails['permissionPolicy'], t: TFunction
   if (policy && managedAgentExecutionMode(policy) === 'native-full') {
     return [{ label: t('agents_run_access'), value: t('agents_run_access_full') }];
   }
-  const files = policy ? t(managedAgentFileAccessKey(policy.fileAccess)) : '';
+  const files = policy ? fileAccessText(policy.fileAccess, t) : '';
   const tools = policy ? summarizeGrantedCapabilities(policy, t) : '';
   return [
     { label: t('agents_file_access'), value: files },

@@ -1,3 +1,4 @@
+import { nonEmptyText } from '@/model/read/fields';
 import { isRecord } from '@/model/value/isRecord';
 
 export type ManagedAgentExecutionMode = 'native-full' | 'restricted';
@@ -18,8 +19,11 @@ export type ManagedAgentExternalCapability = (typeof MANAGED_AGENT_EXTERNAL_CAPA
 export interface PermissionPolicy {
   version: number;
   executionMode: ManagedAgentExecutionMode;
-  /** Applies only in the mode "restricted". A "native-full" agent can access all files on the computer. */
-  fileAccess: ManagedAgentFileAccess;
+  /**
+   * Applies only in the mode "restricted". A "native-full" agent can access all files on the computer. May be a value
+   * that only newer versions of the app know. It is kept, so that renaming the agent doesn't change its rights.
+   */
+  fileAccess: string;
   externalCapabilities: Record<ManagedAgentExternalCapability, boolean>;
 }
 
@@ -66,8 +70,6 @@ export const DEFAULT_RESTRICTED_MANAGED_AGENT_PERMISSION_POLICY: PermissionPolic
 /** The policy of agents that were stored before permission policies existed. */
 const FALLBACK_POLICIES = { legacy: DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY };
 
-const FILE_ACCESS: readonly unknown[] = ['workspace-read', 'workspace-write', 'host-full'];
-
 export function managedAgentExecutionMode(policy: PermissionPolicy): ManagedAgentExecutionMode {
   return policy.executionMode === 'restricted' ? 'restricted' : 'native-full';
 }
@@ -92,7 +94,7 @@ export function parseManagedAgentPermissionPolicy(value: unknown): PermissionPol
   return {
     version: typeof version === 'number' ? version : defaults.version,
     executionMode,
-    fileAccess: isFileAccess(fileAccess) ? fileAccess : defaults.fileAccess,
+    fileAccess: nonEmptyText(fileAccess) ?? defaults.fileAccess,
     externalCapabilities: capabilities,
   };
 }
@@ -107,10 +109,6 @@ export function resolveManagedAgentPermissionPolicy(
 ): PermissionPolicy {
   const policy = parseManagedAgentPermissionPolicy(value) ?? FALLBACK_POLICIES[fallback];
   return { ...policy, externalCapabilities: { ...policy.externalCapabilities } };
-}
-
-function isFileAccess(value: unknown): value is ManagedAgentFileAccess {
-  return FILE_ACCESS.includes(value);
 }
 
 function freeze(policy: PermissionPolicy): PermissionPolicy {

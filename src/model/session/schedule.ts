@@ -1,6 +1,8 @@
 export type ScheduleRule =
   /** `at` is in epoch milliseconds. */
-  { kind: 'once'; at: number } | { kind: 'interval' | 'calendar' };
+  | { kind: 'once'; at: number }
+  /** "unknown" stands for every kind that only newer versions of the app know. */
+  | { kind: 'interval' | 'calendar' | 'unknown' };
 
 /**
  * A scheduled task, which the service gives to an agent at a set time, once or repeatedly. Agents create
