@@ -5,10 +5,10 @@ import { readQrCode } from './findQrCodes';
 import type { Camera, CameraAccess, ViewfinderProps } from './types';
 
 /**
- * Larger pictures are shrunk until their longest edge has this many pixels. Searching for a code is slow in a
- * phone's JavaScript engine, and this size is enough.
+ * A picture is shrunk to this many pixels before it is searched, because the app stands still during the search. Only
+ * if no code is found, the picture is searched once more, in the second size. Most codes are found in the first.
  */
-const LARGEST_PICTURE = 800;
+const SEARCHED_PIXELS = [200_000, 480_000];
 
 function load(): typeof import('expo-camera') | null {
   try {
@@ -38,8 +38,11 @@ function Viewfinder({ onCode, onFailure }: ViewfinderProps) {
  * Finds one code at most. Used on phones without Google Play, where the system can't find codes in pictures.
  */
 async function decodeQrCode(uri: string): Promise<string[]> {
-  const code = readQrCode(decodePng(await shrinkToPng(uri, LARGEST_PICTURE)));
-  return code ? [code] : [];
+  for (const mostPixels of SEARCHED_PIXELS) {
+    const code = readQrCode(decodePng(await shrinkToPng(uri, mostPixels)));
+    if (code) return [code];
+  }
+  return [];
 }
 
 const accessOf = (answer: Promise<{ granted: boolean }>): Promise<CameraAccess> =>

@@ -79,14 +79,16 @@ function edit(
   return save(context, options);
 }
 
-/** Returns the picture as a PNG in which no edge is longer than `longest` pixels. */
-export async function shrinkToPng(uri: string, longest: number): Promise<Uint8Array<ArrayBuffer>> {
+/** Returns the picture as a PNG. A picture with more than `mostPixels` pixels is shrunk to this number. */
+export async function shrinkToPng(
+  uri: string,
+  mostPixels: number,
+): Promise<Uint8Array<ArrayBuffer>> {
   const loading = ImageManipulator.manipulate(uri);
   const image = await loading.renderAsync().finally(() => loading.release());
   const context = ImageManipulator.manipulate(image);
-  if (Math.max(image.width, image.height) > longest) {
-    context.resize(image.width > image.height ? { width: longest } : { height: longest });
-  }
+  const scale = Math.sqrt(mostPixels / (image.width * image.height));
+  if (scale < 1) context.resize({ width: Math.round(image.width * scale) });
   return save(context, { format: SaveFormat.PNG }).finally(() => image.release());
 }
 
