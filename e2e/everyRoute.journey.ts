@@ -10,6 +10,7 @@ import { desktopRoutes } from '@/routeTables/desktop';
 import { phoneRoutes } from '@/routeTables/phone';
 import { HOME, startLocalService } from '../local-service/server';
 import { surfaceApp } from './support/app';
+import { replacePublicSite } from './support/publicSite';
 import { recordTexts } from './support/recordTexts';
 import { serviceLine } from './support/serviceLine';
 
@@ -123,20 +124,6 @@ const waitForContent = (page: Page) =>
     undefined,
     { polling: 200 },
   );
-
-/**
- * Answers all requests to other computers. This doesn't use Playwright's own routes, because they would
- * switch the cache off. The whole app would then be loaded and compiled again for each address.
- */
-async function replacePublicSite(page: Page): Promise<void> {
-  const network = await page.context().newCDPSession(page);
-  network.on('Fetch.requestPaused', ({ requestId }) => {
-    const body = Buffer.from('The public site').toString('base64');
-    // The page may have moved on, and no longer wait for an answer.
-    network.send('Fetch.fulfillRequest', { requestId, responseCode: 200, body }).catch(() => {});
-  });
-  await network.send('Fetch.enable', { patterns: [{ urlPattern: 'https://*' }] });
-}
 
 /** Pages mostly wait, so several are open at the same time. */
 const AT_ONCE = 5;

@@ -7,6 +7,7 @@ import { phoneRoutes } from '@/routeTables/phone';
 import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
+import { replacePublicSite } from './support/publicSite';
 import { routesOf, urlOf } from './support/routeUrls';
 import { openAddress } from './support/shell';
 
@@ -90,6 +91,8 @@ const contentOf = (page: Page) =>
 
 /** Waits until the screen has drawn its data and, except for guests, the relay is connected. */
 async function waitUntilDrawn(page: Page, isConnected: () => boolean): Promise<void> {
+  // A page without a text is still loading, or is about to open the public site.
+  await page.getByText(/\S/).filter({ visible: true }).first().waitFor();
   for (let seen: string | null = null, rounds = 0, same = 0; same < 2 && rounds < 50; rounds++) {
     await page.waitForTimeout(100);
     const now = await contentOf(page);
@@ -107,8 +110,9 @@ async function openAll(surface: Surface) {
     microphone: true,
     language: 'en',
     stored: CONSENTED,
-    arrange: (control) => {
+    arrange: (control, page) => {
       params = hostileParams(control);
+      return replacePublicSite(page);
     },
   });
   for (const route of routes) {

@@ -71,11 +71,15 @@ describe.skipIf(!webKitDriver)('in the engine of iPhones', () => {
       runPhase: 'streaming_text',
       initialScroll: { kind: 'bottom' },
     });
-    await pause(400);
-    const above = (await boxOf('[data-tool-message-id="m-2"]')).y - 200;
-    const turn = { type: 'scroll', x: 300, y: 300, deltaX: 0, deltaY: Math.round(above) };
+    // The page is ready when it has drawn the conversation and has scrolled to its end.
+    const distanceToFirstStep = async () => (await boxOf('[data-tool-message-id="m-2"]')).y - 200;
+    await expect.poll(distanceToFirstStep).toBeLessThan(0);
+    await expect.poll(distance).toBeLessThan(2);
+    const deltaY = Math.round(await distanceToFirstStep());
+    const turn = { type: 'scroll', x: 300, y: 300, deltaX: 0, deltaY };
     await page.act({ type: 'wheel', actions: [turn] });
-    await pause(400);
+    // The page scrolls a moment after the wheel has turned.
+    await expect.poll(distanceToFirstStep).toBeCloseTo(0, 0);
     await page.evaluate(
       (note, msgId, text) => {
         Object.assign(window, { painted: new Function(`return (${note})()`)() });

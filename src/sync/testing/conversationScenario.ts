@@ -336,8 +336,8 @@ export const conversationScenario = scenario<Memory>({
       .filter((sessionId) => !hasForgotten || isLive(world, sessionId))
       .flatMap((sessionId) => app.getChatOutboundMessages(HOME.userId, sessionId))
       .filter(({ deliveryState }) => deliveryState !== 'cancelled')
-      // If both the computer and the phone have lost a conversation, this is the only copy of the message.
-      .filter(({ deliveryState }) => !hasForgotten || !losses || deliveryState !== 'completed');
+      // If the computer has lost a conversation that the phone doesn't have, this is the only copy of the message.
+      .filter(({ deliveryState }) => !losses || deliveryState !== 'completed');
     expect(unsettled).toEqual([]);
 
     const sessions = control.sessions(HOME.userId).filter(({ localReady }) => localReady);
