@@ -8,8 +8,10 @@ type Payload = Record<string, unknown>;
 /** Called with whole percentages. */
 export type OnProgress = (percent: number) => void;
 
-/** How long to wait for the answer to requests that keep a machine busy for long. */
+/** How long to wait for the answer to requests that take long. */
 const RESPONSE_TIMEOUTS_MS = new Map([
+  // The line may have become slow since the size of the chunk was chosen.
+  ['fs.transfer.chunk', 120_000],
   ['fs.archive.zip', 120_000],
   ['fs.export.markdown-pdf', 120_000],
   // The machine downloads a browser for this.

@@ -14,14 +14,15 @@ const MIB = 1024 * 1024;
 
 /** A machine that has a file, or takes one. If a request takes longer than its time-out, there is no answer. */
 function machineBehind(line: { bytesPerMs: number; latencyMs: number }, file: Buffer) {
-  const send: MachineSend<AccountMachineRequestMethod> = async ({ params = {} }) => {
+  const send: MachineSend<AccountMachineRequestMethod> = async ({ params = {} }, waits) => {
     const [offset, sent] = [Number(params.offset), `${params.data ?? ''}`];
     file.write(sent, offset || 0, 'base64');
     const part = file.subarray(offset, offset + Number(params.length));
     const data = part.toString('base64');
     const ms = line.latencyMs + (sent.length + data.length) / line.bytesPerMs;
-    await delay(Math.min(ms, RELAY_RESPONSE_TIMEOUT_MS));
-    if (ms > RELAY_RESPONSE_TIMEOUT_MS) throw new RelayTimeoutError('');
+    const patience = waits?.responseTimeoutMs ?? RELAY_RESPONSE_TIMEOUT_MS;
+    await delay(Math.min(ms, patience));
+    if (ms > patience) throw new RelayTimeoutError('');
     const payload = { transferId: 't', data, length: part.length, totalSize: file.length };
     return { type: 'res', id: '', ok: true, payload };
   };
@@ -66,12 +67,16 @@ test.each([
   expect(Math.max(download.seconds, seconds)).toBeLessThan(most);
 });
 
-test('a download goes on if the line becomes slow meanwhile', async () => {
+test('a download and an upload go on if the line becomes slow meanwhile', async () => {
   const content = randomBytes(4 * MIB);
   const line = { ...GOOD };
   const slowDown = (percent: number) => percent > 50 && Object.assign(line, SLOW);
-  const { result } = await timed(
-    readRemoteFileBytes(machineBehind(line, content).send, 'a', slowDown),
-  );
-  expect(content.equals(result)).toBe(true);
+  const download = readRemoteFileBytes(machineBehind(line, content).send, 'a', slowDown);
+  expect(content.equals((await timed(download)).result)).toBe(true);
+
+  Object.assign(line, GOOD);
+  const copy = Buffer.alloc(content.length);
+  const file = new File([content], 'a');
+  await timed(chunkedUpload(machineBehind(line, copy), file, '~', true, slowDown));
+  expect(content.equals(copy)).toBe(true);
 });
