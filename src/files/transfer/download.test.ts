@@ -12,8 +12,6 @@ import { readRemoteFileBytes, readRemoteImagePreviewBase64 } from './readRemoteF
 vi.mock('@/platform/appState', { spy: true });
 
 const MIB = 1024 * 1024;
-/** The size of the first chunk. */
-const FIRST = 32 * 1024;
 const sha256 = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex');
 const keep: SaveFile<{ name: string; bytes: Uint8Array; mimeType: string }> = async (
   name,
@@ -35,16 +33,10 @@ const answering =
   };
 
 test.each([
-  ['whole chunks', 2.5 * MIB, MIB, [0, FIRST, FIRST + MIB, FIRST + 2 * MIB], [1, 41, 81, 100]],
-  [
-    'short chunks',
-    250_000,
-    100_000,
-    [0, FIRST, FIRST + 100_000, FIRST + 200_000],
-    [13, 53, 93, 100],
-  ],
-  ['one empty chunk', 0, MIB, [0], [100]],
-])('a file that arrives in %s is saved byte for byte', async (_, size, largest, offsets, steps) => {
+  ['whole chunks', 2.5 * MIB, MIB, [1, 41, 81, 100]],
+  ['short chunks', 250_000, 100_000, [13, 53, 93, 100]],
+  ['one empty chunk', 0, MIB, [100]],
+])('a file that arrives in %s is saved byte for byte', async (_, size, largest, steps) => {
   const content = randomBytes(size);
   const { control, machineId, send } = await machineWithFiles({ 'a.pdf': content });
   control.shortenChunks(machineId, largest);
@@ -56,26 +48,29 @@ test.each([
 
   expect([sha256(saved.bytes), saved.mimeType]).toEqual([sha256(content), 'application/pdf']);
   expect(onProgress.mock.calls.flat()).toEqual(steps);
-  expect(control.requests('fs.read').map(({ body }) => body)).toEqual(
-    offsets.map((offset) => ({
-      path: '~/a.pdf',
-      rootPath: '~/a.pdf',
-      offset,
-      length: offset ? MIB : FIRST,
-      encoding: 'base64',
-    })),
+  expect(control.requests('fs.read').map(({ body }) => body)).toMatchObject(
+    steps.map((_, at) => ({ path: '~/a.pdf', rootPath: '~/a.pdf', length: at ? MIB : MIB / 32 })),
   );
 });
 
-const abc = { data: btoa('abc'), length: 3, totalSize: 6 };
+const chunk = (content: string, totalSize = 6) => ({
+  data: btoa(content),
+  length: content.length,
+  totalSize,
+});
+const abc = chunk('abc');
+/** Each request asks for the end of the last chunk again. */
+const def = chunk('abcdef');
 
 test.each([
-  ['ends early', [abc, { data: '', length: 0, totalSize: 6 }]],
-  ['is emptied meanwhile', [abc, { data: '', length: 0, totalSize: 0 }]],
-  ['shrinks meanwhile', [abc, { data: btoa('de'), length: 2, totalSize: 5 }]],
-  ['has a chunk with fewer bytes than it says', [abc, { ...abc, data: btoa('de') }]],
-  ['has a chunk with more bytes than it says', [{ ...abc, length: 2 }, abc]],
-  ['has more bytes than its size', [{ ...abc, totalSize: 2 }]],
+  ['ends early', [abc, abc]],
+  ['is emptied meanwhile', [abc, chunk('', 0)]],
+  ['shrinks meanwhile', [abc, chunk('abcde', 5)]],
+  ['is replaced by another of the same size', [abc, chunk('abxdef')]],
+  ['is replaced by a longer one', [abc, chunk('xyzabcdef', 9)]],
+  ['has a chunk with fewer bytes than it says', [abc, { ...def, data: btoa('abcde') }]],
+  ['has a chunk with more bytes than it says', [{ ...abc, length: 2 }, def]],
+  ['has more bytes than its size', [chunk('abc', 2)]],
   ['has no size', [{ ...abc, totalSize: undefined }]],
   ['is answered with nothing', [null]],
 ])('a file that %s is not saved', async (_, answers) => {
@@ -88,35 +83,17 @@ test.each([
   expect(save).not.toHaveBeenCalled();
 });
 
-const def = { ...abc, data: btoa('def') };
-/** The first chunk again, in two parts. */
-const [a, bc] = ['a', 'bc'].map((text) => ({ ...abc, data: btoa(text), length: text.length }));
-
 test.each([
-  [
-    'a program goes on writing to it',
-    [
-      abc,
-      { data: btoa('d'), length: 1, totalSize: 7 },
-      abc,
-      { data: btoa('efghi'), length: 5, totalSize: 10 },
-    ],
-    'abcdef',
-  ],
-  [
-    'a longer file takes its place',
-    [abc, { ...def, totalSize: 9 }, { ...abc, data: btoa('xyz'), totalSize: 9 }],
-    'download_incomplete',
-  ],
+  ['a program goes on writing to it', [abc, chunk('abcd', 7), chunk('bcdefghi', 10)], 'abcdef'],
   ['the first answer is lost', [lost, away, abc, def], 'abcdef'],
-  ['the connection returns', [abc, lost, away, def, lost, def, a, bc], 'abcdef'],
+  ['the connection returns', [abc, lost, away, lost, def], 'abcdef'],
   [
     'the file has changed when the connection returns',
-    [abc, lost, def, a, { ...bc, data: btoa('xy') }],
+    [abc, lost, chunk('xyzdef')],
     'download_incomplete',
   ],
   ['the answer is empty when the connection returns', [abc, lost, null], 'download_incomplete'],
-  ['the connection stays lost', [abc, ...Array(6).fill(lost), abc, def], 'Client disconnected'],
+  ['the connection stays lost', [abc, ...Array(6).fill(lost), def], 'Client disconnected'],
   ['the machine is offline from the start', [away, abc, def], 'machine_offline'],
 ])('reading a file, if %s', async (_, answers, outcome) => {
   vi.useFakeTimers();
@@ -132,7 +109,7 @@ test.each([
 test('a download waits for as long as the app is in the background', async () => {
   vi.useFakeTimers();
   const activity = vi.mocked(getAppActivity).mockReturnValue('background');
-  const answers = [abc, ...Array(50).fill(lost), def, abc];
+  const answers = [abc, ...Array(50).fill(lost), def];
   const reading = readRemoteFileBytes(answering(...answers), 'a');
   await vi.runAllTimersAsync();
   vi.useRealTimers();

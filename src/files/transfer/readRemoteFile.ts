@@ -34,7 +34,7 @@ async function readWhole(send: MachineSend, reading: Reading): Promise<number> {
   });
   const readChunk = async (offset: number) => {
     const chunk = await ask(offset);
-    const data = typeof chunk.data === 'string' ? chunk.data : '';
+    const data = chunk.data ?? '';
     const length = Number(chunk.length ?? 0);
     const sizeNow = Number(chunk.totalSize ?? Number.NaN);
     if (!(offset + length <= sizeNow) || bytesIn(data) !== length) throw new Error(FAILED);
