@@ -185,7 +185,10 @@ describe('links', () => {
     ['pkg/__init__.py', '<a href="pkg/__init__.py">pkg/__init__.py</a>'],
     [tex`C:\app\.cache\a.json`, tex`<a href="C:\app\.cache\a.json">C:\app\.cache\a.json</a>`],
     [tex`[a](D:\项目\.env)`, tex`<a href="D:\项目\.env">a</a>`],
-    [tex`[a](<D:\my app\.env>)`, tex`<a href="D:\my app\.env">a</a>`],
+    [
+      tex`[a](D:\a)、[b](<D:\my app\.env>)`,
+      tex`<a href="D:\a">a</a>、<a href="D:\my app\.env">b</a>`,
+    ],
     [tex`[a](\\server\docs\_a.md)`, tex`<a href="\\server\docs\_a.md">a</a>`],
     [
       '[main.py](src/main.py#L10-L20)',
@@ -211,6 +214,11 @@ describe('links', () => {
 it.each([
   [tex`D:\_old\.git 和 \\server\docs\.git`, tex`D:\_old\.git 和 \\server\docs\.git`],
   [tex`**D:\app\__tests__**`, tex`<strong>D:\app\__tests__</strong>`],
+  [
+    tex`**D:\app\**，_C:\.git_ 和 D:\a\*.*`,
+    tex`<strong>D:\app\</strong>，<em>C:\.git</em> 和 D:\a\*.*`,
+  ],
+  [tex`D:\a <img src='D:\a\b.png'>`, tex`D:\a &lt;img src='D:\a\b.png'&gt;`],
   [tex`D:\\a\_b, A:\$5, Q:\*a\*, 1\. \_b\_`, tex`D:\a_b, A:$5, Q:*a*, 1. _b_`],
 ])('backslashes are shown in Windows paths, but not in escapes: %j', (markdown, html) =>
   expect(outline(markdown)).toBe(`<p>${html}</p>`),
