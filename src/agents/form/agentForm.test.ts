@@ -271,7 +271,8 @@ test.each<Partial<Agent>>([
 });
 
 test('a renamed agent keeps its runtime and its access, also if the app does not know them', () => {
-  const permissionPolicy = { ...RESTRICTED, fileAccess: 'newest' };
+  const externalCapabilities = { ...RESTRICTED.externalCapabilities, newest: true };
+  const permissionPolicy = { ...RESTRICTED, fileAccess: 'newest', externalCapabilities };
   const form = openForm(anAgent('a', { runtimeAdapter: 'newest', permissionPolicy }));
   form.choose({ type: 'fields', fields: { displayName: 'Bo' } });
   expect(draftOfValues(form.values())).toMatchObject({

@@ -15,14 +15,14 @@ export const MANAGED_AGENT_EXTERNAL_CAPABILITIES = [
 
 export type ManagedAgentExternalCapability = (typeof MANAGED_AGENT_EXTERNAL_CAPABILITIES)[number];
 
-/** What a named ("managed") agent may do on its machine. The machine's daemon enforces these limits. */
+/**
+ * What a named ("managed") agent may do on its machine. The machine's daemon enforces these limits. May contain rights
+ * that only newer versions of the app know. They are kept, so that renaming the agent doesn't change its rights.
+ */
 export interface PermissionPolicy {
   version: number;
   executionMode: ManagedAgentExecutionMode;
-  /**
-   * Applies only in the mode "restricted". A "native-full" agent can access all files on the computer. May be a value
-   * that only newer versions of the app know. It is kept, so that renaming the agent doesn't change its rights.
-   */
+  /** Applies only in the mode "restricted". A "native-full" agent can access all files on the computer. */
   fileAccess: string;
   externalCapabilities: Record<ManagedAgentExternalCapability, boolean>;
 }
@@ -86,16 +86,13 @@ export function parseManagedAgentPermissionPolicy(value: unknown): PermissionPol
     executionMode === 'restricted'
       ? DEFAULT_RESTRICTED_MANAGED_AGENT_PERMISSION_POLICY
       : DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY;
-  const capabilities = { ...defaults.externalCapabilities };
-  for (const capability of MANAGED_AGENT_EXTERNAL_CAPABILITIES) {
-    const granted = isRecord(externalCapabilities) ? externalCapabilities[capability] : undefined;
-    if (typeof granted === 'boolean') capabilities[capability] = granted;
-  }
+  const capabilities = Object.entries(isRecord(externalCapabilities) ? externalCapabilities : {});
+  const readable = capabilities.filter(([, isGranted]) => typeof isGranted === 'boolean');
   return {
     version: typeof version === 'number' ? version : defaults.version,
     executionMode,
     fileAccess: nonEmptyText(fileAccess) ?? defaults.fileAccess,
-    externalCapabilities: capabilities,
+    externalCapabilities: { ...defaults.externalCapabilities, ...Object.fromEntries(readable) },
   };
 }
 
