@@ -41,6 +41,10 @@ describe('in English', () => {
     ],
     [new ApiError(403, '{"error":"machine_forbidden"}'), 'You do not have permission to do this'],
     [new ApiError(502, 'Bad Gateway'), 'The service is temporarily unavailable. Try again later'],
+    [
+      new ApiError(502, '\n<?xml version="1.0"?><!DOCTYPE html>'),
+      'The service is temporarily unavailable. Try again later',
+    ],
     [new MachineRefusal('EISDIR: not a file', {}), 'This is a folder'],
     [
       new MachineRefusal("ENOENT: no such file or directory, open '/a'", {}),
@@ -59,7 +63,6 @@ describe('in English', () => {
 
     // All other texts are written for a log. The screen shows its own text instead.
     [new ApiError(409, '{"error":"schedule_version_conflict"}'), 'Not saved'],
-    [new ApiError(502, '<html><body>nginx</body></html>'), 'Not saved'],
     [new ApiError(404, '404'), 'Not saved'],
     [new Error('{"error":"cut of'), 'Not saved'],
     [new Error('{"ok":false}'), 'Not saved'],

@@ -62,6 +62,8 @@ const MEANINGS: readonly (readonly [said: RegExp, meaning: PlainMessageKey])[] =
   [/^unconfirmed_browser_access$/, 'room_browser_access_unconfirmed'],
   [/^qr_expired$/, 'qr_expired'],
   [/\w_not_found$|^session was deleted$/i, 'failure_gone'],
+  // The web page with which a gateway answers in place of the service.
+  [/^<[!?/a-z]/i, 'failure_service'],
 ];
 
 /** Error texts that are not written for people, and are therefore not shown. */
@@ -69,8 +71,8 @@ const FOR_PROGRAMS: readonly RegExp[] = [
   // A code or a number: a single word. Words such as "Conflict", with a capital only at the beginning, may
   // be written for people.
   /^(?![A-Z][a-z]+$)[!-~]+$/,
-  // The HTML page of a proxy, or an answer that was cut off.
-  /^(<[!/a-z]|\{|\[\s*["{[\]])/i,
+  // An answer that was cut off.
+  /^(\{|\[\s*["{[\]])/,
   /^(HTTP\b|(error|conflict|gone|locked|bad request|not found|not acceptable|not implemented|method not allowed|precondition failed|payload too large|unsupported media type|unprocessable (entity|content))$)/i,
   // Texts that the system, an engine or a driver writes into its log.
   /^(E[A-Z\d]{2,}[:,]|\w*Error:|Call to function )|\breq_\d|→ Caused by/,
