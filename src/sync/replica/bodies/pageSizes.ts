@@ -1,24 +1,37 @@
 import { SESSION_HISTORY_LIMITS } from '@/model/session/sessionSync';
-import { type PieceSizes, pieceSizes } from '@/sync/relay/pieceSizes';
+import { pieceSizes } from '@/sync/relay/pieceSizes';
+import type { HistorySyncPage } from './historySyncPage';
 
 /**
  * Chooses how many messages the next page of a conversation may have. A message can be one word or a tool's output of
- * 256 KB, and only the page itself shows which. So the first page has one message. After a page that was too large for
- * the line, pages grow slowly even while they are quick, because the long messages in it are still to come.
+ * 256 KB, and only the page itself shows which. So the first page has one message.
  */
-export function pageSizes(): PieceSizes {
+export function pageSizes() {
+  /** Shared by all conversations, because they share the phone's line. */
   const sizes = pieceSizes(SESSION_HISTORY_LIMITS.maxDeltaMutations);
   sizes.lost();
-  let arrivedSinceLoss = Number.POSITIVE_INFINITY;
+  /**
+   * For each conversation of which a page was lost: how many messages have arrived since. Its pages grow slowly even
+   * while they are quick, because the long messages that were too much for the line are still to come.
+   */
+  const sinceLoss = new Map<string, number>();
   return {
-    next: () => Math.min(sizes.next(), Math.max(1, Math.floor(arrivedSinceLoss / 8))),
-    arrived(length, requestedAt) {
-      arrivedSinceLoss += length;
-      sizes.arrived(length, requestedAt);
+    next(sessionId: string): number {
+      const arrived = sinceLoss.get(sessionId) ?? Number.POSITIVE_INFINITY;
+      return Math.min(sizes.next(), Math.max(1, Math.floor(arrived / 8)));
     },
-    lost() {
-      arrivedSinceLoss = 0;
+    arrived({ sessionId, mutations, hasMore }: HistorySyncPage, requestedAt: number): void {
+      sizes.arrived(mutations.length, requestedAt);
+      const arrived = sinceLoss.get(sessionId);
+      if (!hasMore) sinceLoss.delete(sessionId);
+      else if (arrived !== undefined) sinceLoss.set(sessionId, arrived + mutations.length);
+    },
+    /** The machine did not answer in time. */
+    lost(sessionId: string): void {
       sizes.lost();
+      sinceLoss.set(sessionId, 0);
     },
+    /** The connection ended first. The line may be so thin that the app is always closed before a page has arrived. */
+    cutOff: (requestedAt: number): void => sizes.arrived(0, requestedAt),
   };
 }
