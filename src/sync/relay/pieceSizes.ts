@@ -23,7 +23,8 @@ export function pieceSizes(largest: number): PieceSizes {
   return {
     next: () => Math.ceil(size),
     arrived(length, requestedAt) {
-      const ms = performance.now() - requestedAt;
+      // Some browsers measure only whole milliseconds.
+      const ms = Math.max(1, performance.now() - requestedAt);
       // The last piece of a file is often short. If it was quick, the next file can still begin with a large one.
       const fitting = Math.max((length * PIECE_MS) / ms, ms < PIECE_MS ? size : 0);
       size = largest;

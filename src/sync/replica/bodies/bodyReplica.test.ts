@@ -127,6 +127,16 @@ describe('pulls', () => {
     expect(params(PULL).length).toBeLessThan(8);
   });
 
+  it('does not ask for a larger page after a connection that has ended at once', async () => {
+    const { control, phone, addSession, signIn, params } = await setUp();
+    addSession('a');
+    control.next(PULL, { type: 'hang' });
+    await signIn();
+    control.closeSockets(1006);
+    await phone.pass(6000);
+    expect(params(PULL)).toMatchObject([{ limit: 1 }, { limit: 1 }]);
+  });
+
   it('fetches the open conversation first, and two at a time', async () => {
     const { control, phone, addSession, signIn, params } = await setUp();
     for (const id of ['open', 'old', 'new']) addSession(id);
