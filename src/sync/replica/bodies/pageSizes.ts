@@ -3,6 +3,15 @@ import { pieceSizes } from '@/sync/relay/pieceSizes';
 import type { HistorySyncPage } from './historySyncPage';
 
 /**
+ * Even a line of 8 KB/s carries this page within this time. If the page took longer, the computer was busy, and a smaller
+ * page would not have arrived sooner.
+ */
+function longestTransferMs({ mutations }: HistorySyncPage): number {
+  const lengths = mutations.map(({ message }) => message?.payload?.length ?? 0);
+  return 1000 + lengths.reduce((sum, length) => sum + length, 0) / 8;
+}
+
+/**
  * Chooses how many messages the next page of a conversation may have. A message can be one word or a tool's output of
  * 256 KB, and only the page itself shows which. So the first page has one message.
  */
@@ -15,16 +24,17 @@ export function pageSizes() {
    * while they are quick, because the long messages that were too much for the line are still to come.
    */
   const sinceLoss = new Map<string, number>();
+  const arrivedSinceLoss = (sessionId: string) =>
+    sinceLoss.get(sessionId) ?? Number.POSITIVE_INFINITY;
   return {
-    next(sessionId: string): number {
-      const arrived = sinceLoss.get(sessionId) ?? Number.POSITIVE_INFINITY;
-      return Math.min(sizes.next(), Math.max(1, Math.floor(arrived / 8)));
-    },
-    arrived({ sessionId, mutations, hasMore }: HistorySyncPage, requestedAt: number): void {
-      sizes.arrived(mutations.length, requestedAt);
-      const arrived = sinceLoss.get(sessionId);
-      if (!hasMore) sinceLoss.delete(sessionId);
-      else if (arrived !== undefined) sinceLoss.set(sessionId, arrived + mutations.length);
+    next: (sessionId: string): number =>
+      Math.min(sizes.next(), Math.max(1, Math.floor(arrivedSinceLoss(sessionId) / 8))),
+    arrived(page: HistorySyncPage, requestedAt: number): void {
+      const { sessionId, mutations, hasMore } = page;
+      const startedAt = Math.max(requestedAt, performance.now() - longestTransferMs(page));
+      sizes.arrived(mutations.length, startedAt);
+      if (hasMore) sinceLoss.set(sessionId, arrivedSinceLoss(sessionId) + mutations.length);
+      else sinceLoss.delete(sessionId);
     },
     /** The machine did not answer in time. */
     lost(sessionId: string): void {
