@@ -287,6 +287,18 @@ describe('pulls', () => {
     expect([await pull, await revision('long')]).toEqual(['Error: disk_busy', 450]);
   });
 
+  it('fetches no page twice if the chat is opened while its pages arrive', async () => {
+    const { phone, addSlowSession, signIn, params, revision } = await setUp();
+    addSlowSession('long', Array(100).fill(200));
+    await signIn();
+    await phone.pass(10_000);
+    void phone.app.syncVisiblePersonalSessionBody('long');
+    await phone.pass(60_000);
+    expect(await revision('long')).toBe(100);
+    const asked = params(PULL).map(({ afterRevision }) => afterRevision);
+    expect(asked).toEqual([...new Set(asked)]);
+  });
+
   it('sends no request for a draft session', async () => {
     const { phone, addSession, signIn, params } = await setUp();
     const { id, machineId, workDir } = addSession('a');

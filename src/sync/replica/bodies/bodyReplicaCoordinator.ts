@@ -162,7 +162,8 @@ export class PersonalBodyReplicaSyncCoordinator {
     const body = await store.getState(accountId, sessionId);
     if (body?.deleted || !this.servingMachine(session)) return;
     try {
-      const targetRevision = (body?.cachedBodyRevision ?? 0) + 1;
+      // The machine's first answer tells the real target.
+      const targetRevision = Number.POSITIVE_INFINITY;
       await this.syncCandidate({ session, targetRevision }, { waitsForOthers: true });
     } catch (error) {
       // A running pass may have relied on this call for the remaining pages, so another pass has to fetch
@@ -301,6 +302,14 @@ export class PersonalBodyReplicaSyncCoordinator {
     let stored = await readPart();
     try {
       while (stored.revision < target && !this.loop.stopped) {
+        // If another call is fetching the pages, this call doesn't, so that no page is fetched twice.
+        const other = bodyCatchUps.of(session.id);
+        if (other && other !== catchUp) {
+          if (!waitsForOthers) return;
+          await bodyCatchUps.whenEnded(other);
+          stored = await readPart();
+          continue;
+        }
         const asked = stored;
         const announced = this.plan.highWater.get(session.id) ?? 0;
         const page = await this.fetchPage(session, asked.revision);
@@ -329,12 +338,6 @@ export class PersonalBodyReplicaSyncCoordinator {
         });
         if (catchUp && stored.revision >= newest) bodyCatchUps.end(catchUp);
         target = Math.max(page.targetRevision, this.missed.get(session.id) ?? 0);
-        // If another call is fetching the remaining pages, this call doesn't, so that no page is fetched twice.
-        const other = bodyCatchUps.of(session.id);
-        if (!other || other === catchUp) continue;
-        if (!waitsForOthers) return;
-        await bodyCatchUps.whenEnded(other);
-        stored = await readPart();
       }
     } finally {
       if (catchUp) bodyCatchUps.end(catchUp);
