@@ -24,17 +24,18 @@ export function pageSizes() {
    * while they are quick, because the long messages that were too much for the line are still to come.
    */
   const sinceLoss = new Map<string, number>();
-  const arrivedSinceLoss = (sessionId: string) =>
-    sinceLoss.get(sessionId) ?? Number.POSITIVE_INFINITY;
   return {
-    next: (sessionId: string): number =>
-      Math.min(sizes.next(), Math.max(1, Math.floor(arrivedSinceLoss(sessionId) / 8))),
+    next(sessionId: string): number {
+      const arrived = sinceLoss.get(sessionId) ?? Number.POSITIVE_INFINITY;
+      return Math.min(sizes.next(), Math.max(1, Math.floor(arrived / 8)));
+    },
     arrived(page: HistorySyncPage, requestedAt: number): void {
       const { sessionId, mutations, hasMore } = page;
       const startedAt = Math.max(requestedAt, performance.now() - longestTransferMs(page));
       sizes.arrived(mutations.length, startedAt);
-      if (hasMore) sinceLoss.set(sessionId, arrivedSinceLoss(sessionId) + mutations.length);
-      else sinceLoss.delete(sessionId);
+      const arrived = sinceLoss.get(sessionId);
+      if (!hasMore) sinceLoss.delete(sessionId);
+      else if (arrived !== undefined) sinceLoss.set(sessionId, arrived + mutations.length);
     },
     /** The machine did not answer in time. */
     lost(sessionId: string): void {
