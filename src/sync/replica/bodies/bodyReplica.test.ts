@@ -299,6 +299,25 @@ describe('pulls', () => {
     expect(asked).toEqual([...new Set(asked)]);
   });
 
+  it('fetches a message that only the index has named while the last page for the chat was on its way', async () => {
+    const { control, phone, addSession, signIn, write, muteIndex, revision } = await setUp();
+    addSession('a');
+    await signIn();
+    muteIndex(DELTA);
+    for (let n = 0; n < 300; n += 1) control.addMessage('a', { id: `${n}`, ts: n, payload: 'x' });
+    await phone.idle();
+    const [releaseFirst, releaseLast] = [0, 1].map(() => phone.hold('received', 'res'));
+    void phone.app.syncVisiblePersonalSessionBody('a');
+    await phone.idle();
+    releaseFirst?.();
+    await phone.idle();
+    phone.disturb = ({ name }) => (name === DELTA ? 'drop' : 'pass');
+    await write('a');
+    releaseLast?.();
+    await phone.idle();
+    expect(await revision('a')).toBe(302);
+  });
+
   it('sends no request for a draft session', async () => {
     const { phone, addSession, signIn, params } = await setUp();
     const { id, machineId, workDir } = addSession('a');

@@ -166,9 +166,6 @@ export class PersonalBodyReplicaSyncCoordinator {
       const targetRevision = Number.POSITIVE_INFINITY;
       await this.syncCandidate({ session, targetRevision }, { waitsForOthers: true });
     } catch (error) {
-      // A running pass may have relied on this call for the remaining pages, so another pass has to fetch
-      // them.
-      void this.loop.request();
       if (!(await this.hasAllAnnounced(session))) throw error;
       return;
     }
@@ -305,8 +302,13 @@ export class PersonalBodyReplicaSyncCoordinator {
         // If another call is fetching the pages, this call doesn't, so that no page is fetched twice.
         const other = bodyCatchUps.of(session.id);
         if (other && other !== catchUp) {
-          if (!waitsForOthers) return;
-          await bodyCatchUps.whenEnded(other);
+          const whenEnded = bodyCatchUps.whenEnded(other);
+          if (!waitsForOthers) {
+            // The other call may fail, or miss what is written meanwhile. So another pass checks the conversation.
+            void whenEnded.then(() => this.loop.request());
+            return;
+          }
+          await whenEnded;
           stored = await readPart();
           continue;
         }
