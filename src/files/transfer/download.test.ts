@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { machineWithFiles } from '@/files/testing/machineWithFiles';
 import { getAppActivity } from '@/platform/appState';
 import type { MachineSend } from '@/sync/account/machineAccess';
-import { RelayCutOffError } from '@/sync/relay/connection/relayRequests';
+import { RelayCutOffError, RelayTimeoutError } from '@/sync/relay/connection/relayRequests';
 import { archiveRemoteDirectory, isUnsupportedArchiveZipError } from './archiveRemoteDirectory';
 import { downloadRemoteFile, downloadRemoteFolder, type SaveFile } from './downloadRemoteFile';
 import { readRemoteFileBytes, readRemoteImagePreviewBase64 } from './readRemoteFile';
@@ -20,6 +20,7 @@ const keep: SaveFile<{ name: string; bytes: Uint8Array; mimeType: string }> = as
 ) => ({ name, bytes, mimeType });
 
 const lost = new RelayCutOffError();
+const late = new RelayTimeoutError('1');
 /** The service's answer for an offline machine. */
 const away = { type: 'res', id: '', ok: false, error: 'machine_offline' } as const;
 
@@ -28,7 +29,7 @@ const answering =
   (...payloads: unknown[]): MachineSend =>
   async () => {
     const payload = payloads.shift();
-    if (payload === lost) throw payload;
+    if (payload instanceof Error) throw payload;
     return payload === away ? away : { type: 'res', id: '', ok: true, payload };
   };
 
@@ -86,6 +87,7 @@ test.each([
 test.each([
   ['a program goes on writing to it', [abc, chunk('abcd', 7), chunk('bcdefghi', 10)], 'abcdef'],
   ['the first answer is lost', [lost, away, abc, def], 'abcdef'],
+  ['the machine never answers', [late, late, abc, def], 'Request 1 timed out'],
   ['the connection returns', [abc, lost, away, lost, def], 'abcdef'],
   [
     'the file has changed when the connection returns',

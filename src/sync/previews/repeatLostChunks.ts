@@ -1,6 +1,6 @@
 import { backoff } from '@/model/async/backoff';
 import { delay } from '@/model/async/delay';
-import { isWithoutAnswer } from '@/model/failure/noAnswer';
+import { isTimeout, isWithoutAnswer } from '@/model/failure/noAnswer';
 import { wasNotSent } from '@/model/machine/machineAnswer';
 import { text } from '@/model/read/fields';
 import { base64ToBytes, bytesToBase64 } from '@/model/text/base64';
@@ -26,8 +26,9 @@ function endOf(base64: string): string {
 
 /**
  * Returns a function that reads the chunks of one file in order, each as large as the line can carry in a few seconds.
- * A chunk that gets no answer is requested again, so that the file need not be read from its beginning. Only a machine
- * that is offline from the start is not asked again. If another file takes the file's place meanwhile, the reading fails.
+ * A chunk that gets no answer is requested again, so that the file need not be read from its beginning. A machine that is
+ * offline from the start is not asked again, and one that has never answered only once. If another file takes the file's
+ * place meanwhile, the reading fails.
  */
 export function repeatLostChunks(
   largest: number,
@@ -56,7 +57,9 @@ export function repeatLostChunks(
         return await read(offset);
       } catch (error) {
         const mayPass = isWithoutAnswer(error) || (hasBegun && wasNotSent(error));
-        if (!mayPass || failures === MOST_REPEATS) throw error;
+        // Even a thin line carries the small chunk of a repetition in time. So the machine itself does not answer.
+        const isSilent = !arrived && failures > 0 && isTimeout(error);
+        if (!mayPass || isSilent || failures === MOST_REPEATS) throw error;
         hasBegun = true;
         sizes.lost();
         await delay(backoff(failures, PAUSE));
