@@ -17,9 +17,9 @@ export interface PieceSizes {
  *
  * A size is always the largest one, halved some times.
  */
-export function pieceSizes(largest: number): PieceSizes {
+export function pieceSizes(largest: number, first = largest / 32): PieceSizes {
   const smallest = largest / 256;
-  let size = largest / 32;
+  let size = first;
   return {
     next: () => Math.ceil(size),
     arrived(length, requestedAt) {

@@ -13,12 +13,15 @@ function longestTransferMs({ mutations }: HistorySyncPage): number {
 
 /**
  * Chooses how many messages the next page of a conversation may have. A message can be one word or a tool's output of
- * 256 KB, and only the page itself shows which. So the first page has one message.
+ * 256 KB, and only the page itself shows which.
  */
 export function pageSizes() {
-  /** Shared by all conversations, because they share the phone's line. */
-  const sizes = pieceSizes(SESSION_HISTORY_LIMITS.maxDeltaMutations);
-  sizes.lost();
+  const largest = SESSION_HISTORY_LIMITS.maxDeltaMutations;
+  /**
+   * Shared by all conversations, because they share the phone's line. Usually, all that is new in a conversation when the
+   * app starts fits into the first page.
+   */
+  const sizes = pieceSizes(largest, largest / 16);
   /**
    * For each conversation of which a page was lost: how many messages have arrived since. Its pages grow slowly even
    * while they are quick, because the long messages that were too much for the line are still to come.
