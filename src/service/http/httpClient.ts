@@ -1,4 +1,5 @@
 import type { AuthUser } from '@/model/account/authUser';
+import { backoff } from '@/model/async/backoff';
 import { isDenied } from '@/model/failure/apiErrorStatus';
 import { NoAnswerError, orNoAnswer } from '@/model/failure/noAnswer';
 import { readAuthUser } from '@/model/read/readAuthUser';
@@ -95,6 +96,9 @@ interface Renewal {
   token: Promise<string>;
 }
 
+/** Pauses between renewals while a gateway refuses every access token, even a new one. */
+const RENEWAL_RETRY = { baseMs: 1000, maxMs: 30_000 };
+
 const sessionExpired = () => new ApiError(401, 'Session expired');
 
 /**
@@ -105,6 +109,10 @@ export function createApiClient(options: ApiClientOptions): { api: ApiCall; auth
   const { getBaseUrl, getHeaders, auth, getRefreshBody, refreshAccessToken } = options;
   const { timeoutMs = 15_000 } = options;
   let renewal: Renewal | null = null;
+  /** How many renewals have begun since a new access token was last accepted. */
+  let vainRenewals = 0;
+  /** Until this time, a gateway's refusal causes no renewal, because the gateway has just refused a new token too. */
+  let nextRenewalAt = 0;
 
   const exchange = (path: string, { signal, ...init }: ApiRequest): Promise<Answer> =>
     withDeadline(timeoutMs, signal, (deadline) =>
@@ -178,7 +186,9 @@ export function createApiClient(options: ApiClientOptions): { api: ApiCall; auth
     const userId = auth.getUser()?.id;
 
     const answer = await send(path, request, token);
-    if (!answer.refusesToken) {
+    const needsRenewal =
+      answer.status === 401 || (answer.refusesToken && performance.now() >= nextRenewalAt);
+    if (!needsRenewal) {
       const result = parseAnswer<T>(answer);
       if (userId) auth.noteServed?.(userId);
       return result;
@@ -192,13 +202,18 @@ export function createApiClient(options: ApiClientOptions): { api: ApiCall; auth
       await auth.logout();
       throw sessionExpired();
     }
-    if (!renewal?.refreshTokens.includes(refreshToken)) renewal = startRenewal(auth, refreshToken);
+    if (!renewal?.refreshTokens.includes(refreshToken)) {
+      renewal = startRenewal(auth, refreshToken);
+      vainRenewals += 1;
+    }
     const { refreshTokens, token: renewed } = renewal;
     const newToken = await renewed;
     if (!hasOneOf(auth, refreshTokens)) throw sessionExpired();
 
     const repeated = await send(path, request, newToken);
     if (repeated.status === 401) await endRefused(auth, refreshTokens);
+    if (!repeated.refusesToken) vainRenewals = 0;
+    else nextRenewalAt = performance.now() + backoff(vainRenewals, RENEWAL_RETRY);
     return parseAnswer(repeated);
   }
 

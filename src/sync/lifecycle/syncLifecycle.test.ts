@@ -202,6 +202,32 @@ it('renews a token that the relay refuses, and the open chat uses the new socket
   expect(states.at(-1)).toBe('connected');
 });
 
+it('while a gateway and the relay refuse every token, renews it after growing pauses, and then catches up', async () => {
+  const { phone, control } = await start();
+  const renewedAt: number[] = [];
+  phone.disturb = ({ kind, name }) => {
+    if (kind === 'answer' && name === 'POST /auth/refresh') {
+      renewedAt.push(phone.clock.elapsed);
+      control.expireAccessTokens();
+    }
+    return 'pass';
+  };
+  const page = { type: 'refuse', status: 401, text: '<html>Sign in to the network' } as const;
+  control.next('GET *', page, Number.POSITIVE_INFINITY);
+  control.expireAccessTokens();
+  control.closeSockets(4001);
+  await phone.pass(120_000);
+  const pauses = renewedAt.slice(1).map((at, index) => at - (renewedAt[index] ?? 0));
+  expect(pauses[0]).toBeLessThan(5000);
+  expect(pauses.at(-1)).toBeGreaterThanOrEqual(30_000);
+
+  control.clearFaults();
+  phone.disturb = () => 'pass';
+  control.changeSession('a', { title: 'later' });
+  await phone.pass(16_000);
+  expect([phone.openSockets, phone.listed[0]?.title]).toEqual([1, 'later']);
+});
+
 it('keeps drafts until their user signs out, even if somebody else signs in meanwhile', async () => {
   const world = await start();
   const { phone, control } = world;
