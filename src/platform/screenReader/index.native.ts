@@ -1,7 +1,29 @@
 import { AccessibilityInfo, type HostInstance } from 'react-native';
+import { os } from '@/platform/os';
 
 export function announce(text: string): void {
   AccessibilityInfo.announceForAccessibilityWithOptions(text, { queue: true });
+}
+
+/** How long a text must have been visible before an iPhone announces it. */
+const SETTLES_MS = 500;
+const justAnnounced = new Set<string>();
+
+/**
+ * Announces a text that has appeared in a live region, unless the returned function is called within half a second. So
+ * a list of failed files that grows with each file is announced once, when it is complete. Only iPhones need this,
+ * because they ignore live regions.
+ */
+export function announceLiveText(text: string): () => void {
+  if (os !== 'ios') return () => {};
+  const settling = setTimeout(() => {
+    // Two screens may show the same text at the same time.
+    if (justAnnounced.has(text)) return;
+    justAnnounced.add(text);
+    setTimeout(() => justAnnounced.delete(text), SETTLES_MS);
+    announce(text);
+  }, SETTLES_MS);
+  return () => clearTimeout(settling);
 }
 
 export function focusForScreenReader(view: object | null): void {

@@ -30,6 +30,9 @@ export function announce(text: string): void {
   setTimeout(() => entry.remove(), KEPT_MS);
 }
 
+/** Does nothing, because browsers announce live regions by themselves. */
+export const announceLiveText = (_text: string) => () => {};
+
 /**
  * Moves the screen reader to a visible view. In a browser, this moves the keyboard's focus, which screen
  * readers follow.

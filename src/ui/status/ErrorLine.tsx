@@ -1,5 +1,6 @@
 import type { StyleProp, TextStyle } from 'react-native';
 import { Text } from '@/ui/Text';
+import { useLiveText } from './useLiveText';
 
 interface Props {
   /** While there is no text, nothing is shown. */
@@ -11,6 +12,7 @@ interface Props {
 
 /** Says what went wrong, to screen readers too. */
 export function ErrorLine({ text, centred, style, testID }: Props) {
+  useLiveText(text);
   if (!text) return null;
   return (
     <Text

@@ -3,6 +3,7 @@ import { StyleSheet, Text, type TextStyle, View } from 'react-native';
 import { visibleSentence } from '@/model/text/visibleText';
 import { AnimatedView, cssAnimation } from '@/platform/animatedView';
 import { useLatest } from '@/ui/useLatest';
+import { useLiveText } from './useLiveText';
 
 export type ToastType = 'error' | 'success' | 'info';
 export type ToastState = { message: string; type: ToastType } | null;
@@ -72,6 +73,8 @@ export function Toast({
     return () => clearTimeout(end);
   }, [visible, message, duration, latestOnHide]);
 
+  const shownText = visibleSentence(message);
+  useLiveText(visible && shownText);
   if (!visible) return null;
   const { text, ...pill } = schemes[type];
   return (
@@ -83,7 +86,7 @@ export function Toast({
         style={[styles.pill, pill, fadeInAndOut]}
       >
         <Text numberOfLines={2} style={[styles.text, textStyle, { color: text }]}>
-          {visibleSentence(message)}
+          {shownText}
         </Text>
       </AnimatedView>
     </View>
