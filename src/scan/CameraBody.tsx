@@ -6,6 +6,7 @@ import type { Camera } from '@/platform/camera/types';
 import type { Scanner } from '@/scan/useScanner';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Spinner } from '@/ui/status/Spinner';
+import { useLiveText } from '@/ui/status/useLiveText';
 import { Text } from '@/ui/Text';
 import { fixedColors } from '@/ui/theme/fixedColors';
 
@@ -19,6 +20,7 @@ interface Props {
 export function CameraBody({ scanner, Viewfinder, children }: Props) {
   const { t } = useTranslation();
   const { bottom } = useSafeAreaInsets();
+  useLiveText(scanner.error);
   return (
     <View style={styles.body} testID="scan-camera">
       <Viewfinder onCode={scanner.onCode} onFailure={scanner.onCameraFailure} />

@@ -4,6 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { savingRemedy } from '@/platform/siteData';
 import { savingTrouble } from '@/storage/database/unsaved';
 import { Icon } from '@/ui/Icon';
+import { useLiveText } from '@/ui/status/useLiveText';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
@@ -25,7 +26,9 @@ export function SavingNotice() {
   const { cannotSave } = useModelState(savingTrouble);
   // The notice appears a little later, because after a single failure the next attempt often succeeds at
   // once.
-  if (useTrueFor(cannotSave, SHOWN_AFTER_MS) === 0) return null;
+  const text = useTrueFor(cannotSave, SHOWN_AFTER_MS) > 0 && t(TEXTS[savingRemedy]);
+  useLiveText(text);
+  if (!text) return null;
   return (
     <View
       role="status"
@@ -35,7 +38,7 @@ export function SavingNotice() {
     >
       <Icon name="alert-circle-outline" size={16} tone="warning" />
       <Text step="metadata" tone="secondary" style={styles.text}>
-        {t(TEXTS[savingRemedy])}
+        {text}
       </Text>
     </View>
   );

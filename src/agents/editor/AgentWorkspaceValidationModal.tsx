@@ -4,6 +4,7 @@ import { Icon } from '@/ui/Icon';
 import { Button } from '@/ui/input/Button';
 import { CentredDialog } from '@/ui/modal/CentredDialog';
 import { Spinner } from '@/ui/status/Spinner';
+import { useLiveText } from '@/ui/status/useLiveText';
 import { Text } from '@/ui/Text';
 import { useBriefLock } from '@/ui/useBriefLock';
 import type { AgentWorkspaceValidationState } from './submission';
@@ -23,6 +24,7 @@ export function AgentWorkspaceValidationModal({ action, state, onBack, onRetry }
   const { t } = useTranslation();
   const hasFailed = state.phase === 'failed';
   const isLocked = useBriefLock(state.phase !== 'hidden' && !hasFailed);
+  useLiveText(state.phase === 'failed' && t(state.messageKey));
   if (state.phase === 'hidden') return null;
   const isTesting = state.phase === 'validating';
   return (
@@ -32,7 +34,7 @@ export function AgentWorkspaceValidationModal({ action, state, onBack, onRetry }
       testID="agent-validation"
     >
       {state.phase === 'failed' ? (
-        <View role="alert" style={styles.line}>
+        <View role="alert" aria-live="polite" style={styles.line}>
           <Icon name="alert-circle" size={22} tone="error" />
           <Text step="secondary" style={styles.words}>
             {t(state.messageKey)}

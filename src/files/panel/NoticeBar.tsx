@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { visibleSentence } from '@/model/text/visibleText';
+import { useLiveText } from '@/ui/status/useLiveText';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { markColor } from '@/ui/theme/tones';
@@ -15,6 +16,9 @@ interface Props extends DownloadNotice {
 export function NoticeBar({ type, message, testID, children }: Props) {
   const tone = type === 'info' ? 'brand' : type;
   const backgroundColor = markColor(useTheme().colors, tone);
+  const text = visibleSentence(message);
+  // The progress of an upload would be read out all the time.
+  useLiveText(type !== 'info' && text);
   return (
     <View style={styles.bar} testID={testID}>
       <View style={[styles.tint, { backgroundColor }]} />
@@ -25,7 +29,7 @@ export function NoticeBar({ type, message, testID, children }: Props) {
           step="metadata"
           tone={tone}
         >
-          {visibleSentence(message)}
+          {text}
         </Text>
       </ScrollView>
       {children}

@@ -12,6 +12,7 @@ import { ConnectivityHeader } from '@/ui/frame/ConnectivityHeader';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Screen } from '@/ui/frame/Screen';
 import { Button } from '@/ui/input/Button';
+import { useLiveText } from '@/ui/status/useLiveText';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 import { RoomListPanel } from './RoomListPanel';
@@ -73,6 +74,7 @@ export function SpacesScreen() {
 
 function OfficialRoomAction({ joining, error, join }: ReturnType<typeof useOfficialRoomJoin>) {
   const { t } = useTranslation();
+  useLiveText(error);
   return (
     <>
       <Button
@@ -84,7 +86,14 @@ function OfficialRoomAction({ joining, error, join }: ReturnType<typeof useOffic
         testID="rooms-join-official"
       />
       {error ? (
-        <Text role="status" step="metadata" tone="secondary" centred style={styles.status}>
+        <Text
+          role="status"
+          accessibilityLiveRegion="polite"
+          step="metadata"
+          tone="secondary"
+          centred
+          style={styles.status}
+        >
           {error}
         </Text>
       ) : null}

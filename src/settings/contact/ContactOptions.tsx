@@ -7,6 +7,7 @@ import { Icon } from '@/ui/Icon';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Button } from '@/ui/input/Button';
 import { ErrorLine } from '@/ui/status/ErrorLine';
+import { useLiveText } from '@/ui/status/useLiveText';
 import { Text } from '@/ui/Text';
 import { TextLink } from '@/ui/text/TextLink';
 import { fixedColors } from '@/ui/theme/fixedColors';
@@ -40,6 +41,7 @@ interface Props {
 export function ContactOptions({ onJoin, joining = false, error = '' }: Props) {
   const { t } = useTranslation();
   const [{ saving, status }, qr] = useModel(() => createQrSaving(saveContactQr), []);
+  useLiveText(status && t(status));
   const label = t('contact_join_room');
   return (
     <View style={styles.options}>
