@@ -18,7 +18,7 @@ export function accountRoomPorts(accountId: string, roomId: string) {
     roomId,
     isSignedIn,
     onNetworkReturn,
-    startPolling,
+    startPolling: (poll: () => void) => startPolling(poll, { withoutRelay: true }),
     subscribeEvents: subscribeRoomEvents,
     client: patientRoomClient(),
     store: boundTo(db, isSignedIn),
