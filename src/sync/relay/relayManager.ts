@@ -1,3 +1,4 @@
+import { startStopwatch } from '@/model/async/stopwatch';
 import { UnsentError } from '@/model/machine/machineAnswer';
 import {
   DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT,
@@ -28,6 +29,11 @@ import {
 import { RelayClient } from '@/sync/relay/machineRelayClient';
 
 const RECONNECT_DEBOUNCE_MS = 500;
+/**
+ * The least time between two calls of `onReconnect`. The app fetches everything then, and some firewalls break each
+ * connection at once, so that the app connects again every second.
+ */
+const RECONNECT_PAUSE_MS = 30_000;
 const CONNECT_WAIT_MS = 10_000;
 const STUCK_CONNECTING_MS = 12_000;
 const STUCK_RECOVERING_MS = 10_000;
@@ -78,6 +84,8 @@ export class RelayManager {
   private isSuspended = false;
   private isOnline = true;
   private reconnectDebounce: ReturnType<typeof setTimeout> | undefined;
+  /** How long ago `onReconnect` was called. */
+  private sinceReconnect = () => Number.POSITIVE_INFINITY;
   private watchdog: ReturnType<typeof setTimeout> | undefined;
   /** The socket of each machine. This map and the next set are only used if machines don't share a socket. */
   private readonly machineClients = new Map<string, RelayClient>();
@@ -88,7 +96,10 @@ export class RelayManager {
     private readonly environment: RelayEnvironment = relayEnvironment,
   ) {}
 
-  /** The callback runs after the connection is back. Several reconnections in a row cause only one call. */
+  /**
+   * The callback runs half a second after the connection is back. Several reconnections within half a minute cause only
+   * one more call, at the end of this time.
+   */
   setOnReconnect(callback: () => void): void {
     this.onReconnect = callback;
   }
@@ -229,7 +240,6 @@ export class RelayManager {
   /** Called when the account has signed out. Removes all listeners without calling them. */
   disconnectAll(): void {
     incrementRuntimeMetric('relay.manager.disconnect_all');
-    clearTimeout(this.reconnectDebounce);
     this.closeSockets();
     this.machines.clear();
     this.userStateListeners.clear();
@@ -398,7 +408,13 @@ export class RelayManager {
   private announceReconnect(): void {
     if (!this.onReconnect) return;
     clearTimeout(this.reconnectDebounce);
-    this.reconnectDebounce = setTimeout(() => this.onReconnect?.(), RECONNECT_DEBOUNCE_MS);
+    this.reconnectDebounce = setTimeout(
+      () => {
+        this.sinceReconnect = startStopwatch();
+        this.onReconnect?.();
+      },
+      Math.max(RECONNECT_DEBOUNCE_MS, RECONNECT_PAUSE_MS - this.sinceReconnect()),
+    );
   }
 
   private notifyUserState(state: RelayConnectionState): void {
@@ -426,6 +442,7 @@ export class RelayManager {
 
   private closeSockets(): void {
     clearTimeout(this.watchdog);
+    clearTimeout(this.reconnectDebounce);
     for (const client of this.machineClients.values()) client.disconnect();
     this.machineClients.clear();
     this.dropClient();
