@@ -9,6 +9,10 @@ export const getNetworkReport = async (): Promise<NetworkReport> => ({
   isConnected: inBrowser ? navigator.onLine : null,
 });
 
+/**
+ * Calls the listener when the network is lost or back. A phone also reports that it has changed from one network to
+ * another; `isConnected` is then true twice in a row.
+ */
 export function subscribeNetwork(listener: (report: NetworkReport) => void): () => void {
   if (!inBrowser) return () => {};
   const changed = () => listener({ isConnected: navigator.onLine });

@@ -245,8 +245,11 @@ export class SyncLifecycle {
 
   private onNetworkReport({ isConnected }: NetworkReport): void {
     if (isConnected === null || !this.isCurrent) return;
+    // Only changes are reported. So a device that was connected and still is uses another network now.
+    const isOtherNetwork = isConnected && this.networkOnline;
     this.networkOnline = isConnected;
-    this.relay.setNetworkOnline(isConnected);
+    if (isOtherNetwork) this.relay.leaveOldNetwork();
+    else this.relay.setNetworkOnline(isConnected);
     if (isConnected) this.recover('network-restored');
   }
 

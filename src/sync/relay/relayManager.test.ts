@@ -150,6 +150,49 @@ it('reports several quick reconnections only once, half a second after the last'
   expect(recover).toHaveBeenCalledTimes(1);
 });
 
+it('after a change of network, uses the old socket only for the answers to earlier requests', async () => {
+  const { manager, service } = setUp();
+  const heard: string[] = [];
+  const states: string[] = [];
+  manager.setEventHandler((_, { event }) => heard.push(event));
+  manager.onUserConnectionStateChange((state) => states.push(state));
+  manager.acquire('m');
+  const old = service.latest;
+  old.ticks();
+  const slow = manager.sendWhenReady('m', REQUEST);
+  // A phone may report several changes within a second.
+  for (let times = 0; times < 3; times += 1) manager.leaveOldNetwork();
+  const later = manager.sendWhenReady('m', REQUEST);
+  service.latest.ticks();
+  await vi.advanceTimersByTimeAsync(0);
+  old.says({ type: 'event', event: 'repeated' });
+  service.latest.says({ type: 'event', event: 'new' });
+  answer(service.latest, 'later');
+  answer(old, 'slow');
+  expect([await slow, await later]).toMatchObject([{ payload: 'slow' }, { payload: 'later' }]);
+  expect([heard, states]).toEqual([
+    ['new'],
+    ['connecting', 'connected', 'connecting', 'connected'],
+  ]);
+  expect(service.sockets.filter(({ isClosed }) => !isClosed)).toEqual([service.latest]);
+});
+
+test.each<[string, (manager: RelayManager, old: ScriptedSocket) => void]>([
+  ['closes', (_, old) => old.closes(1006)],
+  ['is closed by a sign-out', (manager) => manager.disconnectAll()],
+])('a request fails when the socket of the old network %s', async (_, happen) => {
+  const { manager, service } = setUp();
+  manager.connectUserEvents();
+  const old = service.latest;
+  old.ticks();
+  const failure = manager.send('m', REQUEST).catch((error) => error.message);
+  manager.leaveOldNetwork();
+  happen(manager, old);
+  expect(await failure).toBe('Client disconnected');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([old.isClosed, service.sockets.length]).toEqual([true, 2]);
+});
+
 it('keeps acquired machines and listeners in the background, and opens no socket there', () => {
   const { manager, service } = setUp();
   const states: string[] = [];

@@ -215,7 +215,10 @@ export class TestPhone {
     this.activities.publish(activity);
   }
 
-  /** While the phone is offline, all requests and frames are lost. */
+  /**
+   * While the phone is offline, all requests and frames are lost. If it is online already, `true` means that it has
+   * changed to another network.
+   */
   setOnline(isConnected: boolean): void {
     this.isOnline = isConnected;
     this.networks.publish({ isConnected });

@@ -67,7 +67,7 @@ export class MultiplexRelayClient {
   private isRunningEffects = false;
 
   constructor(
-    private readonly options: MultiplexRelayClientOptions,
+    private options: MultiplexRelayClientOptions,
     private readonly environment: RelayEnvironment = relayEnvironment,
   ) {}
 
@@ -80,6 +80,19 @@ export class MultiplexRelayClient {
     // Drops the waiting effects, so that the caller gets no more notifications.
     this.effects.length = 0;
     this.dispatch({ type: 'disconnect' });
+  }
+
+  /**
+   * Closes the socket as soon as all requests that were sent are answered, and then calls `onEnd`. Until then the owner
+   * gets these answers, but no events, and is told of no change of the connection.
+   */
+  finish(onEnd: () => void): void {
+    const { url, token } = this.options;
+    this.options = { url, token };
+    this.requests.whenAllEnded(() => {
+      this.disconnect();
+      onEnd();
+    });
   }
 
   /** Returns false if the device is offline. */

@@ -40,13 +40,14 @@ export class RelayCutOffError extends NoAnswerError {
 /** The requests of one socket that wait for their answers. The client chooses the key of each request. */
 export class RelayRequests {
   private readonly waiting = new Map<string, Waiting>();
+  private onAllEnded: (() => void) | undefined;
 
   wait(key: string, requestId: string, timeoutMs: number): Promise<RelayResponseFrame> {
     return new Promise((resolve, reject) => {
-      const timer = setTimeout(() => {
-        this.waiting.delete(key);
-        reject(new RelayTimeoutError(requestId));
-      }, timeoutMs);
+      const timer = setTimeout(
+        () => this.take(key)?.reject(new RelayTimeoutError(requestId)),
+        timeoutMs,
+      );
       this.waiting.set(key, { resolve, reject, timer });
     });
   }
@@ -54,6 +55,12 @@ export class RelayRequests {
   /** Does nothing if no request waits under this key. */
   answer(key: string, response: RelayResponseFrame): void {
     this.take(key)?.resolve(response);
+  }
+
+  /** Calls the function as soon as no request waits any more. */
+  whenAllEnded(act: () => void): void {
+    this.onAllEnded = act;
+    if (this.waiting.size === 0) act();
   }
 
   failAll(): void {
@@ -65,7 +72,7 @@ export class RelayRequests {
   private take(key: string): Waiting | undefined {
     const waiting = this.waiting.get(key);
     if (waiting) clearTimeout(waiting.timer);
-    this.waiting.delete(key);
+    if (this.waiting.delete(key) && this.waiting.size === 0) this.onAllEnded?.();
     return waiting;
   }
 }
