@@ -28,11 +28,12 @@ import {
 } from '@/sync/relay/machineChannels';
 import { RelayClient } from '@/sync/relay/machineRelayClient';
 
-const RECONNECT_DEBOUNCE_MS = 500;
 /**
- * The least time between two calls of `onReconnect`. The app fetches everything then, and some firewalls break each
- * connection at once, so that the app connects again every second.
+ * How long a new connection must last before `onReconnect` is called, which fetches everything. Some firewalls break each
+ * connection after a moment. So for half a minute after a call, a connection must last longer to cause another one.
  */
+const RECONNECT_DEBOUNCE_MS = 500;
+const LASTING_CONNECTION_MS = 5000;
 const RECONNECT_PAUSE_MS = 30_000;
 const CONNECT_WAIT_MS = 10_000;
 const STUCK_CONNECTING_MS = 12_000;
@@ -99,8 +100,7 @@ export class RelayManager {
   ) {}
 
   /**
-   * The callback runs half a second after the connection is back. Several reconnections within half a minute cause only
-   * one more call, at the end of this time.
+   * The callback runs half a second after the connection is back. Several reconnections in a row cause only one call.
    */
   setOnReconnect(callback: () => void): void {
     this.onReconnect = callback;
@@ -367,6 +367,7 @@ export class RelayManager {
           this.wasConnected = true;
         },
         onDisconnected: () => {
+          if (this.hasJustReconnected()) clearTimeout(this.reconnectDebounce);
           setRuntimeGauge('relay.main.open', 0);
           incrementRuntimeMetric('relay.main.disconnected');
           this.notifyUserState('disconnected');
@@ -430,8 +431,12 @@ export class RelayManager {
         this.sinceReconnect = startStopwatch();
         this.onReconnect?.();
       },
-      Math.max(RECONNECT_DEBOUNCE_MS, RECONNECT_PAUSE_MS - this.sinceReconnect()),
+      this.hasJustReconnected() ? LASTING_CONNECTION_MS : RECONNECT_DEBOUNCE_MS,
     );
+  }
+
+  private hasJustReconnected(): boolean {
+    return this.sinceReconnect() < RECONNECT_PAUSE_MS;
   }
 
   private notifyUserState(state: RelayConnectionState): void {
