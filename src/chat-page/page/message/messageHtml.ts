@@ -43,28 +43,27 @@ function userRowHtml(message: ChatWebViewMessage): string {
   );
 }
 
-/** A message that may not have arrived can be sent again by a press on its status. */
+/** A message that may not have arrived can be sent again by a press anywhere on its status. */
 function sendStatusHtml({ status, queueMessageId }: ChatWebViewMessage): string {
   if (queueMessageId) return '';
-  const resend = status === 'sending' ? '' : ' data-resend="true" role="button"';
-  const invitation =
-    resend && `<span class="resend-label">${escapeHtml(pageText('msgResend'))}</span>`;
-  if (status === 'error') return failureHtml(pageText('msgSendFailed'), resend);
+  const resend = resendHtml('resend-label', pageText('msgResend'));
+  if (status === 'error')
+    return `<div class="msg-status">${resendHtml('ephemeral-error', pageText('msgSendFailed'))}</div>`;
   // Only the person knows whether to repeat the message: a later reply may have answered it already.
-  if (status === 'run_failed') return failureHtml(pageText('agentError'), resend, invitation);
+  if (status === 'run_failed')
+    return `<div class="msg-status"><span class="ephemeral-error">${escapeHtml(pageText('agentError'))}</span>${resend}</div>`;
   if (status === 'cancelled')
-    return `<div class="msg-status"${resend}><span>${escapeHtml(pageText('msgCancelled'))}</span>${invitation}</div>`;
+    return `<div class="msg-status"><span>${escapeHtml(pageText('msgCancelled'))}</span>${resend}</div>`;
   if (status !== 'sending' && status !== 'uncertain') return '';
   return (
-    `<div class="msg-status sending-status"${resend}><span class="sending"></span>` +
+    `<div class="msg-status sending-status"><span class="sending"></span>` +
     `<span class="sending-label">${escapeHtml(pageText('msgSending'))}</span>` +
-    `<span class="still-sending-label">${escapeHtml(pageText('msgStillSending'))}</span>${invitation}</div>`
+    `<span class="still-sending-label">${escapeHtml(pageText('msgStillSending'))}</span>${status === 'uncertain' ? resend : ''}</div>`
   );
 }
 
-function failureHtml(text: string, resend: string, invitation = ''): string {
-  return `<div class="msg-status"${resend}><span class="ephemeral-error">${escapeHtml(text)}</span>${invitation}</div>`;
-}
+const resendHtml = (className: string, label: string) =>
+  `<button type="button" class="${className}" data-resend="true">${escapeHtml(label)}</button>`;
 
 function replyHtml(message: ChatWebViewMessage): string {
   const { question } = message;
