@@ -6,7 +6,7 @@ import { unusedWord } from '@/model/text/unusedWord';
  * Each expression stops where the next markup of the same kind begins. Without this, a long text such as
  * "[[[[…" would take seconds, because it would be searched to its end once for each bracket.
  */
-const INLINE_MARKUP = {
+export const INLINE_MARKUP = {
   code: /(?<!`)(`{1,8})(?!`).+?(?<!`)\1(?!`)/g,
   links:
     /!?(?<!\\)\[(?:\\.|[^[\]\\\n]|\[[^[\]\\\n]*\](?!\())*\]\((?:<[^<>\n]+>|(?:(?!\]\()[^)\n])+)\)/g,

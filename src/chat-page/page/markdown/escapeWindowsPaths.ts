@@ -1,4 +1,4 @@
-import { maskMarkup } from '@/model/text/maskMarkup';
+import { INLINE_MARKUP, maskMarkup } from '@/model/text/maskMarkup';
 
 /** Matches Windows paths. Also matches tags with attributes, and captures them, because they need no escapes. */
 const PATH_OR_TAG = (() => {
@@ -10,8 +10,9 @@ const PATH_OR_TAG = (() => {
   // The "\\server\" of "\\server\docs".
   const server = String.raw`(?<![\w\\:])\\\\[\w.-]+\\(?=[^\s\\])`;
   // A "*" or "<" belongs to the path only after a backslash, as in "C:\logs\*.log" and "C:\Users\<name>". The last
-  // marks of "**C:\logs\**" end the bold text.
-  const rest = String.raw`(?:[^\s*<]|(?<=\\)[*<](?!\*))*`;
+  // marks of "**C:\logs\**" end the bold text. A link ends the path too, because the backslashes in its name are escaped
+  // already: "C:\logs、[C:\\a.md](<C:\a.md>)".
+  const rest = String.raw`(?:(?!${INLINE_MARKUP.links.source})[^\s*<]|(?<=\\)[*<](?!\*))*`;
   return new RegExp(`${target}|${tag}|(?:${drive}|${server})${rest}`, 'giu');
 })();
 
