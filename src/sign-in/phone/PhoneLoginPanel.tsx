@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, type TextInput, View } from 'react-native';
+import { StyleSheet, type TextInput, useWindowDimensions, View } from 'react-native';
 import {
   COUNTRY_CODE,
   hasForeignCode,
@@ -29,9 +29,12 @@ interface Props {
   submitLabel?: string;
 }
 
+const SIX_DIGITS_WIDTH = 80;
+
 export function PhoneLoginPanel(props: Props) {
   const { phone, setPhone, code, setCode, countdown, sendingCode, loading } = props;
   const { t } = useTranslation();
+  const { fontScale } = useWindowDimensions();
   const codeInput = useRef<TextInput>(null);
   useEffect(() => {
     if (sendingCode) codeInput.current?.focus();
@@ -71,6 +74,9 @@ export function PhoneLoginPanel(props: Props) {
         autoComplete="one-time-code"
         placeholder={t('code_placeholder')}
         testID="code-input"
+        // Six digits always have space. If the text is very large, the button moves below them.
+        style={styles.code}
+        inputStyle={{ minWidth: SIX_DIGITS_WIDTH * fontScale }}
         action={
           <AccessibleButton
             accessibilityLabel={sendLabel}
@@ -108,10 +114,13 @@ export function PhoneLoginPanel(props: Props) {
 
 const styles = StyleSheet.create({
   form: { gap: 20 },
+  code: { flexWrap: 'wrap', alignContent: 'stretch' },
   send: {
+    flexShrink: 1,
     alignSelf: 'stretch',
     justifyContent: 'center',
     paddingHorizontal: 16,
+    paddingVertical: metrics.field.paddingVertical,
     borderRadius: metrics.field.radius - 1,
   },
   sendLabel: { fontVariant: ['tabular-nums'] },
