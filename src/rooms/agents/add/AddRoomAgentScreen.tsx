@@ -2,7 +2,7 @@ import { router, useFocusEffect, useLocalSearchParams } from 'expo-router';
 import { usePreventRemove } from 'expo-router/react-navigation';
 import { useCallback, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native';
 import { useAccountId } from '@/agents/agentPorts';
 import type { Agent } from '@/model/agent/agent';
 import { lastingModels } from '@/model/screen/lastingModels';
@@ -60,6 +60,9 @@ export function AddRoomAgentScreen() {
       ),
     [accountId, roomId],
   );
+  // The footer stays visible, however long the list is. But in very large text, it can be taller than the screen, and
+  // would hide the list. It then scrolls with the list.
+  const footerScrolls = useWindowDimensions().fontScale > 1.5;
   const { isDone } = state;
   const isSubmitting = !!state.addingId;
   const isLocked = useBriefLock(isSubmitting);
@@ -96,11 +99,12 @@ export function AddRoomAgentScreen() {
           trailing={createAgent}
         />
       }
-      footer={<Footer state={state} adding={adding} />}
+      footer={!footerScrolls && <Footer state={state} adding={adding} />}
       contentStyle={styles.content}
       testID="agent-add-screen"
     >
       <Choices state={state} adding={adding} />
+      {footerScrolls && <Footer state={state} adding={adding} style={styles.scrolledFooter} />}
     </Screen>
   );
 }
@@ -173,15 +177,15 @@ function Choices({ state, adding }: PartProps) {
   );
 }
 
-/** The submit button with its errors, in the footer: visible however long the list is. */
-function Footer({ state, adding }: PartProps) {
+/** The submit button, with a note and errors. */
+function Footer({ state, adding, style }: PartProps & { style?: ViewStyle }) {
   const { error, addingId } = state;
   const { t } = useTranslation();
   const { colors } = useTheme();
   const { pending, canSubmit } = adding.derive(state, useModelState(adding.selection));
   const count = pending.length;
   return (
-    <View style={[styles.footer, { borderTopColor: colors.groupedSeparator }]}>
+    <View style={[styles.footer, { borderTopColor: colors.groupedSeparator }, style]}>
       {error && (
         <LoadState
           compact
@@ -227,4 +231,5 @@ const styles = StyleSheet.create({
     padding: 16,
     borderTopWidth: StyleSheet.hairlineWidth,
   },
+  scrolledFooter: { paddingHorizontal: 0 },
 });
