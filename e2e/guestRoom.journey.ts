@@ -227,6 +227,18 @@ test('an expired file says so, and can’t be pressed', async () => {
   expect(await message.getByRole('button').count()).toBe(1);
 });
 
+test('in a browser without tabs a file replaces the room, and "Back" leads to the room again', async () => {
+  const arrange = async (control: LocalService['control'], page: Page) => {
+    control.addRoomMessage(ROOM, '周以安', 'A file', { files: [{ ...FILE, name: 'new.txt' }] });
+    await page.addInitScript('window.open = () => window');
+  };
+  const { page, input } = await enterAsMember({ arrange });
+  await at(page, 'room-attachment').getByText('new.txt').click();
+  await expect.poll(() => page.innerText('body')).toBe('hi');
+  await page.goBack();
+  await input.waitFor();
+});
+
 test('a guest sees the tasks of the room only if the app in the same browser is signed in to their own account', async () => {
   const path = `/spaces/${ROOM}`;
   const opening = { demo: true, signedIn: true, language: 'en', path } as const;
