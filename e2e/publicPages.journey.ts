@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { CUSTOM_AGENT_MINIMAL_SAMPLE } from '@/web/guide/customAgent';
 import { HOME } from '../local-service/server';
@@ -35,6 +36,23 @@ it('a reader follows a link into the guide, copies the sample, and keeps the lan
   await heading('How can we help?').waitFor();
   await at(page, 'web-language').click();
   await heading('需要帮助？').waitFor();
+});
+
+/** Does what browsers do if they block all cookies. Some block only a few of these. */
+const BLOCK_STORAGE = `
+  const refuse = () => { throw new DOMException('The operation is insecure.', 'SecurityError'); };
+  for (const name of ['localStorage', 'sessionStorage', 'caches']) {
+    Object.defineProperty(window, name, { get: refuse });
+  }
+  window.BroadcastChannel = refuse;
+  navigator.locks.request = async () => refuse();`;
+
+it('a browser that blocks all storage shows the guide and the sign-in', async () => {
+  const arrange = (_control: unknown, page: Page) => page.addInitScript(BLOCK_STORAGE);
+  const { page, url } = await openApp({ path: '/docs', arrange });
+  await at(page, 'docs-page').waitFor();
+  await page.goto(`${url}/login`);
+  await at(page, 'phone-input').waitFor();
 });
 
 it('a page that cannot be loaded shows an error, and loads when "Retry" is pressed', async () => {

@@ -26,8 +26,13 @@ export function connectTabs<Value>(
   name: string,
   onValue: (value: Value) => void,
 ): (value: Value) => void {
-  if (!hasPage || typeof BroadcastChannel === 'undefined') return () => {};
-  const channel = new BroadcastChannel(name);
-  channel.onmessage = ({ data }: MessageEvent<Value>) => onValue(data);
-  return (value) => channel.postMessage(value);
+  if (!hasPage) return () => {};
+  try {
+    const channel = new BroadcastChannel(name);
+    channel.onmessage = ({ data }: MessageEvent<Value>) => onValue(data);
+    return (value) => channel.postMessage(value);
+  } catch {
+    // Old browsers have no channels, and Firefox refuses them if it blocks all cookies.
+    return () => {};
+  }
 }
