@@ -88,6 +88,13 @@ test('a new person joins a room with an invitation, and a phone and a browser ex
   expect(kept.sort()).toEqual(['lang', 'vantorel:ai-data-consent:v1', 'vantorel:server']);
 });
 
+test('a guest whose browser blocks cookies reads why they can’t enter', async () => {
+  const arrange = (_: unknown, page: Page) =>
+    page.addInitScript("Object.defineProperty(document, 'cookie', { get: () => '', set() {} })");
+  const { page } = await openBrowser({ demo: true, path: `/spaces/${ROOM}`, arrange });
+  await waitForText(page, '浏览器禁止了 Cookie');
+});
+
 test('a room with approval accepts one application, and the applicant gets in after the owner’s approval', async () => {
   const { page, service, control } = await openBrowser({ demo: true, language: 'en' });
   control.changeRoom(ROOM, { joinPolicy: 'approval' });

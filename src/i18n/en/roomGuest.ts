@@ -7,6 +7,8 @@ export const roomGuest = {
   room_access_official_site: 'Website',
   room_browser_logout: 'Log out of this group on web',
   room_browser_logout_failed: 'Could not sign out. Please retry.',
+  room_browser_no_cookies:
+    'This browser blocks cookies, so you can’t enter the group. Allow cookies for this site, then reload the page.',
   room_browser_load_failed: 'Unable to load. Check your connection and retry.',
   room_browser_signed_in_as: 'Signed in as {{name}}',
 

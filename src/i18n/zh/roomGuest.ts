@@ -18,6 +18,8 @@ export const roomGuest = {
   room_browser_qr_scoped_hint: '扫码后，只会授权当前浏览器访问这个群聊。',
   room_browser_logout: '退出本群网页登录',
   room_browser_logout_failed: '退出登录失败，请重试。',
+  room_browser_no_cookies:
+    '浏览器禁止了 Cookie，无法登录群聊。请允许此网站使用 Cookie，然后重新加载页面。',
   room_browser_load_failed: '加载失败，请检查网络后重试。',
   room_browser_signed_in_as: '当前登录：{{name}}',
   room_browser_access_unavailable:

@@ -10,6 +10,13 @@ export const pageOrigin = (): string => (hasPage ? location.origin : '');
 /** Empty outside a browser. */
 export const getUserAgent = (): string => (hasPage ? navigator.userAgent : '');
 
+/** Whether the browser keeps cookies. `navigator.cookieEnabled` is true even in a Chromium that blocks all of them. */
+export function keepsCookies(): boolean {
+  // biome-ignore lint/suspicious/noDocumentCookie: not every browser has the newer `cookieStore`
+  document.cookie = 'probe=1; Max-Age=5; SameSite=Lax';
+  return document.cookie.includes('probe=1');
+}
+
 /** Opens a path in place of the current page. If the path is the same, the page is loaded again. */
 export const reloadAt = (path: string): void => location.replace(path);
 

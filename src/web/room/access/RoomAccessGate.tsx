@@ -1,9 +1,9 @@
 import { router } from 'expo-router';
-import { type ReactNode, useEffect } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { visibleSentence } from '@/model/text/visibleText';
-import { hasFinePointer } from '@/platform/browserPage';
+import { hasFinePointer, keepsCookies } from '@/platform/browserPage';
 import { declarePrivatePage } from '@/platform/pageHead';
 import { JoinNoteField } from '@/rooms/join/JoinNoteField';
 import { roomPath } from '@/rooms/roomNavigation';
@@ -146,6 +146,9 @@ const WITHOUT_LINKS: ReadonlySet<RoomAccessState['phase']> = new Set([
 ]);
 
 function GatePage(props: { showsLinks: boolean; children: ReactNode }) {
+  const { t } = useTranslation();
+  // Without cookies, the service would forget the guest right after the sign-in.
+  const [canStay] = useState(keepsCookies);
   const styles = useStyles();
   return (
     <Screen scrolls contentStyle={styles.page} testID="room-gate">
@@ -154,6 +157,7 @@ function GatePage(props: { showsLinks: boolean; children: ReactNode }) {
           <Brand />
           <LanguageButton />
         </View>
+        <ErrorLine text={!canStay && t('room_browser_no_cookies')} />
         {props.children}
         {props.showsLinks && (
           <View style={styles.footer}>
