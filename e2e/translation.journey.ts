@@ -1,0 +1,78 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { HOME } from '../local-service/server';
+import { at, surfaceApp } from './support/app';
+import { addTalk, CONSENTED, say } from './support/conversation';
+import { openAddress } from './support/shell';
+
+const openPhone = surfaceApp('phone');
+const openDesktop = surfaceApp('desktop');
+
+/** Does what a browser does that translates the page: replaces each text, also later ones, by an element. */
+const translate = (page: Page) =>
+  page.evaluate(() => {
+    const leftOut = 'font, script, style, textarea';
+    const replaceTexts = () => {
+      const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+      const texts: Text[] = [];
+      while (walker.nextNode()) texts.push(walker.currentNode as Text);
+      for (const text of texts) {
+        if (text.parentElement?.closest(leftOut) || !/\p{L}/u.test(text.data)) continue;
+        const translation = document.createElement('font');
+        translation.textContent = text.data;
+        text.replaceWith(translation);
+      }
+    };
+    replaceTexts();
+    const changes = { subtree: true, childList: true, characterData: true };
+    new MutationObserver(replaceTexts).observe(document.body, changes);
+  });
+
+test('in a translated page, a person writes to an agent, whose question shows its new words when it changes', async () => {
+  const { page, control } = await openPhone({
+    path: `/project?machineId=${HOME.machineId}&workDir=/code/atlas`,
+    language: 'en',
+    signedIn: true,
+    stored: CONSENTED,
+    arrange: (control) => addTalk(control, 1),
+  });
+  const row = page.getByTestId('session-row-talk');
+  await row.getByText('Answer 1').waitFor();
+  await translate(page);
+  await row.click();
+  // From the first letter on, the list behind the chat shows a draft.
+  await at(page, 'chat-input').fill('G');
+  await row.getByText('[Draft]').waitFor({ state: 'attached' });
+
+  control.scriptReply(HOME.machineId, [{ do: 'ask', title: 'Test it?', content: 'npm test' }]);
+  await say(page, 'Go');
+  const question = at(page, 'acp-permission-notice');
+  await question.getByText('npm test').waitFor();
+  const { permissionId = '' } = control.questions('talk')[0] ?? {};
+  control.rephrase('talk', permissionId, { title: 'Delete it?', content: 'rm -r atlas' });
+  await question.getByText('rm -r atlas').waitFor();
+  expect(await question.innerText()).toMatch(/^Delete it\?\s+rm -r atlas\s/);
+});
+
+test('in a translated page, a person changes to another group chat, and the list shows the draft and new messages', async () => {
+  const { page, control } = await openDesktop({
+    path: '/room-workspace?roomId=one',
+    signedIn: true,
+    language: 'en',
+    arrange(control) {
+      for (const id of ['one', 'two']) {
+        control.addRoom(HOME.userId, { id, name: id });
+        control.addRoomMessage(id, 'Ben', 'Good morning');
+      }
+    },
+  });
+  const row = (id: string) => at(page, `room-row-${id}`);
+  await row('two').getByText('Good morning').waitFor();
+  await translate(page);
+  control.addRoomMessage('two', 'Ben', 'Good night');
+  await row('two').getByText('Good night').waitFor();
+  await at(page, 'desktop-room-message-input').fill('Dear all');
+  await openAddress(page, '/room-workspace?roomId=two');
+  await row('one').getByText('Dear all').waitFor();
+  expect(await row('one').innerText()).not.toContain('Good morning');
+});
