@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
+import { openChatWithFiles } from './support/chatWithFiles';
 import { addTalk, CONSENTED, say } from './support/conversation';
 import { openAddress } from './support/shell';
 
@@ -11,7 +12,7 @@ const openDesktop = surfaceApp('desktop');
 /** Does what a browser does that translates the page: replaces each text, also later ones, by an element. */
 const translate = (page: Page) =>
   page.evaluate(() => {
-    const leftOut = 'font, script, style, textarea';
+    const leftOut = 'font, script, style, textarea, [translate=no]';
     const replaceTexts = () => {
       const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
       const texts: Text[] = [];
@@ -52,6 +53,9 @@ test('in a translated page, a person writes to an agent, whose question shows it
   control.rephrase('talk', permissionId, { title: 'Delete it?', content: 'rm -r atlas' });
   await question.getByText('rm -r atlas').waitFor();
   expect(await question.innerText()).toMatch(/^Delete it\?\s+rm -r atlas\s/);
+  const translated = await question.locator('font').allInnerTexts();
+  expect(translated).toContain('Delete it?');
+  expect(translated, 'the command stays as it is').not.toContain('rm -r atlas');
 });
 
 test('in a translated page, a person changes to another group chat, and the list shows the draft and new messages', async () => {
@@ -75,4 +79,16 @@ test('in a translated page, a person changes to another group chat, and the list
   await openAddress(page, '/room-workspace?roomId=two');
   await row('one').getByText('Dear all').waitFor();
   expect(await row('one').innerText()).not.toContain('Good morning');
+});
+
+test('in a translated page, the code of a file stays as it is', async () => {
+  const { page, transcript } = await openChatWithFiles(openDesktop, {
+    files: { 'a.ts': 'const here = 1;' },
+    reply: 'See `a.ts:1`.',
+  });
+  await translate(page);
+  await transcript.getByText('a.ts').click();
+  await at(page, 'code-preview').getByText('here').waitFor();
+  await page.locator('font').getByText('Download').waitFor();
+  expect(await at(page, 'code-preview').locator('font').count()).toBe(0);
 });

@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { StyleSheet } from 'react-native';
 import { visibleCode } from '@/model/text/visibleText';
+import { leaveUntranslated } from '@/platform/pageTranslation';
 import { LongList } from '@/ui/list/LongList';
 import { Text } from '@/ui/Text';
 import { codeText } from './code/codeStyles';
@@ -13,7 +14,7 @@ export function SourceText({ text }: { text: string }) {
     <LongList
       data={pieces}
       renderItem={({ item }) => (
-        <Text selectable style={codeText}>
+        <Text ref={leaveUntranslated} selectable style={codeText}>
           {visibleCode(item) || ' '}
         </Text>
       )}

@@ -11,3 +11,8 @@ export const separateTexts = (children: ReactNode): ReactNode =>
         typeof child === 'string' || typeof child === 'number' ? <span>{child}</span> : child,
       )
     : children;
+
+/** To be given as the `ref` of an element that shows code or a command. The browser then doesn't translate it. */
+export function leaveUntranslated(element: object | null): void {
+  if (element instanceof Element) element.setAttribute('translate', 'no');
+}

@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { ScrollView, StyleSheet, View } from 'react-native';
+import { leaveUntranslated } from '@/platform/pageTranslation';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { useCopyFeedback } from '@/ui/input/useCopyFeedback';
 import { Text } from '@/ui/Text';
@@ -29,7 +30,7 @@ export function CodeBlock({ code, testID }: { code: string; testID?: string }) {
         </AccessibleButton>
       </View>
       <ScrollView horizontal contentContainerStyle={styles.lines}>
-        <Text style={[pageTypography.code, monospace, styles.code]}>
+        <Text ref={leaveUntranslated} style={[pageTypography.code, monospace, styles.code]}>
           {code.split('\n').map((line, index) => (
             <Text key={index} style={/^\s*(#|\/\/)/.test(line) && styles.faint}>
               {index > 0 && '\n'}

@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import type { PlainMessageKey } from '@/i18n/keys';
 import { setupAddresses } from '@/machines/setup/setupAddresses';
+import { leaveUntranslated } from '@/platform/pageTranslation';
 import { Text } from '@/ui/Text';
 import { monospace } from '@/ui/theme/monospace';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -124,7 +125,9 @@ export function Terms({ terms }: { terms: Term[] }) {
     <View role="list" style={styles.terms}>
       {terms.map(([code, text], index) => (
         <View key={code} role="listitem" style={[styles.term, index > 0 && styles.ruled]}>
-          <Text style={[pageTypography.code, monospace, styles.code]}>{code}</Text>
+          <Text ref={leaveUntranslated} style={[pageTypography.code, monospace, styles.code]}>
+            {code}
+          </Text>
           <Text tone="secondary" style={[pageTypography.small, styles.meaning]}>
             {t(text)}
           </Text>

@@ -24,7 +24,7 @@ export function codeBlockHtml(code: string, language = ''): string {
   const copy = `<button type="button" class="code-block-copy" data-code-id="cb-${lastNumber.toString(36)}"${written}>Copy</button>`;
   return (
     `<div class="code-block-wrap" dir="ltr"><div class="code-block-header">${label}${copy}</div>` +
-    `<pre><code>${shown.replace(LINE, lineHtml)}</code></pre></div>`
+    `<pre><code translate="no">${shown.replace(LINE, lineHtml)}</code></pre></div>`
   );
 }
 

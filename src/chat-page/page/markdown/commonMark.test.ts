@@ -45,7 +45,7 @@ function essence(html: string): string {
     .replace(/<span class="code-line"[^>]*>([^<]*)<\/span>/g, '$1')
     .replace(/<a class="inline-resource-code"[^>]*>(.*?)<\/a>/g, '$1')
     .replace(/<button[^>]* data-resource-path=("[^"]*")>[^<]*<\/button>/g, '<img src=$1>')
-    .replace(/ (?:dir|class|target|rel|title|alt)="[^"]*"/g, '')
+    .replace(/ (?:dir|class|target|rel|title|alt|translate)="[^"]*"/g, '')
     .replace(/(?<= (?:href|src)=")[^"]*/g, (target) => decodeURI(target).replaceAll('"', '&quot;'))
     .replace(/ \/>/g, '>')
     .replace(/<br>\n?/g, '\n')

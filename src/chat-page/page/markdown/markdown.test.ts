@@ -21,7 +21,7 @@ function outline(markdown: string, growing = false): string {
       /<div class="code-block-wrap".*?<pre>([\s\S]*?)<\/pre><\/div>/g,
       (_, code) => `<pre>${bare(code)}</pre>`,
     )
-    .replace(/ dir="auto"| style="[^"]*"|<wbr>|(?<=>)\n/g, '');
+    .replace(/ dir="auto"| translate="no"| style="[^"]*"|<wbr>|(?<=>)\n/g, '');
 }
 
 it('tells prices, maths, code, paths and typed HTML apart in one message', () => {

@@ -74,7 +74,7 @@ export class MarkdownRenderer extends Renderer {
 
   override codespan(token: Tokens.Codespan): string {
     const text = this.maths.asWritten(token.text);
-    const code = `<code>${codeHtml(text)}</code>`;
+    const code = `<code translate="no">${codeHtml(text)}</code>`;
     const path = normalizeLocalResourceHref(text);
     const isFile = !/[\s<>]/.test(path) && isLocalResourceHref(path) && getPathExt(path);
     return isFile ? `<a class="inline-resource-code"${hrefAttribute(path)}>${code}</a>` : code;

@@ -333,7 +333,7 @@ describe('invisible characters', () => {
 
   it.each<[string, Step, string]>([
     ['code', agent(`\`\`\`\n${trick}\n\`\`\``), `echo *a* ${sign}; x`],
-    ['code in a line', agent(`\`${trick}\``), `<code>echo *a* ${sign}; x</code>`],
+    ['code in a line', agent(`\`${trick}\``), `<code translate="no">echo *a* ${sign}; x</code>`],
     [
       'a command',
       tool({ name: 'sh', command: trick }),

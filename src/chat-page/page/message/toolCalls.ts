@@ -123,6 +123,6 @@ function sectionHtml(label: PageTextKey, code: string, leftOut = 0): string {
   // line break at its beginning.
   return (
     `<div class="tool-section"><div class="tool-label">${escapeHtml(pageText(label))}</div>` +
-    `<pre class="tool-code">\n${code}</pre>${footer}</div>`
+    `<pre class="tool-code" translate="no">\n${code}</pre>${footer}</div>`
   );
 }

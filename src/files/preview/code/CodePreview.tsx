@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { ScrollView, useWindowDimensions, View } from 'react-native';
 import { PreviewToolbar } from '@/files/preview/PreviewToolbar';
+import { leaveUntranslated } from '@/platform/pageTranslation';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { BLOCK_LINES, CodeBlock } from './CodeBlock';
 import { getCodeColors, LINE_HEIGHT } from './codeStyles';
@@ -61,6 +62,7 @@ export function CodePreview({ content, language, highlight, targetLine, targetEn
       >
         <ScrollView horizontal contentContainerStyle={[styles.grow, styles.page]}>
           <View
+            ref={leaveUntranslated}
             onLayout={({ nativeEvent }) => setMinWidth(Math.floor(nativeEvent.layout.width))}
             style={[
               styles.grow,

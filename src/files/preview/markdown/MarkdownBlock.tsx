@@ -2,6 +2,7 @@ import type { MarkedToken, Token, Tokens } from 'marked';
 import { ScrollView, Text, useWindowDimensions, View } from 'react-native';
 import { tableColumns } from '@/chat-page/page/markdown/tableColumns';
 import { visibleCode } from '@/model/text/visibleText';
+import { leaveUntranslated } from '@/platform/pageTranslation';
 import { MarkdownSpans } from './MarkdownSpans';
 import { drawnTokens } from './markdownBlocks';
 import { useMarkdownStyles } from './markdownStyles';
@@ -48,7 +49,7 @@ export function MarkdownBlock({ token, depth = 0, quoted }: Props) {
     case 'code':
       return (
         <ScrollView horizontal style={styles.codeBlock}>
-          <Text selectable style={styles.code}>
+          <Text ref={leaveUntranslated} selectable style={styles.code}>
             {visibleCode(token.text)}
           </Text>
         </ScrollView>
