@@ -1,5 +1,7 @@
 /** How long a piece should be on its way. Everything else on the relay, such as "Stop", waits behind it. */
 const PIECE_MS = 5000;
+/** If a larger piece takes at most this much longer than a smaller one, both spend most of their time waiting. */
+const HARDLY_LONGER_MS = 500;
 
 export interface PieceSizes {
   /** How much the next request should carry. */
@@ -15,20 +17,34 @@ export interface PieceSizes {
  * size would miss its time-out, and would be requested again for ever. So the first piece is small, and each next one is
  * as large as the line can carry in a few seconds, judged by the piece before.
  *
+ * A piece may also be late because the computer is busy, or because other files are sent first. Then a smaller piece takes
+ * as long as a larger one. So if two pieces of different sizes take about the same time, the next one is twice as large.
+ *
  * A size is always the largest one, halved some times.
  */
 export function pieceSizes(largest: number, first = largest / 32): PieceSizes {
   const smallest = largest / 256;
   let size = first;
+  /** The last piece of another size. The first piece is compared with an empty one that took a few seconds. */
+  let other = { length: 0, ms: PIECE_MS };
   return {
     next: () => Math.ceil(size),
     arrived(length, requestedAt) {
       // Some browsers measure only whole milliseconds.
       const ms = Math.max(1, performance.now() - requestedAt);
-      // The last piece of a file is often short. If it was quick, the next file can still begin with a large one.
-      const fitting = Math.max((length * PIECE_MS) / ms, ms < PIECE_MS ? size : 0);
-      size = largest;
-      while (size > fitting && size > smallest) size /= 2;
+      /** How much longer the larger of the two pieces took. */
+      const longerMs = length > other.length ? ms - other.ms : other.ms - ms;
+      const fitting = Math.max(
+        // Fits even if the piece has spent all its time on the line.
+        (length * PIECE_MS) / ms,
+        longerMs < HARDLY_LONGER_MS ? 2 * length : 0,
+        // The last piece of a file is often short. If it was quick, the next file can still begin with a large one.
+        ms < PIECE_MS ? size : 0,
+      );
+      let next = largest;
+      while (next > fitting && next > smallest) next /= 2;
+      if (next !== size) other = { length, ms };
+      size = next;
     },
     lost() {
       size = smallest;

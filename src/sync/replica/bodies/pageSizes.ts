@@ -3,12 +3,12 @@ import { pieceSizes } from '@/sync/relay/pieceSizes';
 import type { HistorySyncPage } from './historySyncPage';
 
 /**
- * Even a line of 8 KB/s carries this page within this time. If the page took longer, the computer was busy, and a smaller
- * page would not have arrived sooner.
+ * Even a line of 20 KB/s carries this page within this time. If the page took longer, it has probably waited for a busy
+ * computer or behind an upload, and a smaller page would not have arrived sooner.
  */
 function longestTransferMs({ mutations }: HistorySyncPage): number {
   const lengths = mutations.map(({ message }) => message?.payload?.length ?? 0);
-  return 1000 + lengths.reduce((sum, length) => sum + length, 0) / 8;
+  return 500 + lengths.reduce((sum, length) => sum + length, 0) / 20;
 }
 
 /**
