@@ -136,6 +136,17 @@ describe('pulls', () => {
     expect(params(PULL).length).toBeLessThan(8);
   });
 
+  it('after a request without an answer, fetches new messages of its conversation in a few pages', async () => {
+    const { control, phone, signIn, revision, params } = await setUp();
+    const history = Array.from({ length: 40 }, () => ({ role: 'agent' as const, payload: 'x' }));
+    control.addSession({ ...HOME, id: 'unanswered', workDir: 'project' }, history);
+    control.next(PULL, { type: 'hang' });
+    await signIn();
+    await phone.pass(36_000);
+    expect(await revision('unanswered')).toBe(40);
+    expect(params(PULL).length).toBeLessThan(15);
+  });
+
   it('does not ask for a larger page after a connection that has ended at once', async () => {
     const { control, phone, addSession, signIn, params } = await setUp();
     addSession('a');

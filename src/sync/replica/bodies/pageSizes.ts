@@ -30,7 +30,7 @@ export function pageSizes() {
   return {
     next(sessionId: string): number {
       const arrived = sinceLoss.get(sessionId) ?? Number.POSITIVE_INFINITY;
-      return Math.min(sizes.next(), Math.max(1, Math.floor(arrived / 8)));
+      return Math.min(sizes.next(), 1 + Math.floor(arrived / 3));
     },
     arrived(page: HistorySyncPage, requestedAt: number): void {
       const { sessionId, mutations, hasMore } = page;
