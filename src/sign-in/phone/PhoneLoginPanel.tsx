@@ -29,12 +29,11 @@ interface Props {
   submitLabel?: string;
 }
 
-const SIX_DIGITS_WIDTH = 80;
-
 export function PhoneLoginPanel(props: Props) {
   const { phone, setPhone, code, setCode, countdown, sendingCode, loading } = props;
   const { t } = useTranslation();
-  const { fontScale } = useWindowDimensions();
+  // In large text, the six digits and the button that sends a code don't fit on one line.
+  const isTextLarge = useWindowDimensions().fontScale > 1.4;
   const codeInput = useRef<TextInput>(null);
   useEffect(() => {
     if (sendingCode) codeInput.current?.focus();
@@ -74,9 +73,8 @@ export function PhoneLoginPanel(props: Props) {
         autoComplete="one-time-code"
         placeholder={t('code_placeholder')}
         testID="code-input"
-        // Six digits always have space. If the text is very large, the button moves below them.
-        style={styles.code}
-        inputStyle={{ minWidth: SIX_DIGITS_WIDTH * fontScale }}
+        style={isTextLarge && styles.twoLines}
+        inputStyle={isTextLarge && styles.line}
         action={
           <AccessibleButton
             accessibilityLabel={sendLabel}
@@ -114,9 +112,9 @@ export function PhoneLoginPanel(props: Props) {
 
 const styles = StyleSheet.create({
   form: { gap: 20 },
-  code: { flexWrap: 'wrap', alignContent: 'stretch' },
+  twoLines: { flexDirection: 'column' },
+  line: { flex: 0 },
   send: {
-    flexShrink: 1,
     alignSelf: 'stretch',
     justifyContent: 'center',
     paddingHorizontal: 16,
