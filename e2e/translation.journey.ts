@@ -49,9 +49,13 @@ test('in a translated page, a person writes to an agent, whose question shows it
   await say(page, 'Go');
   const question = at(page, 'acp-permission-notice');
   await question.getByText('npm test').waitFor();
+  const title = question.getByText('Test it?');
+  const titleParent = await title.evaluateHandle(({ parentElement }) => parentElement);
   const { permissionId = '' } = control.questions('talk')[0] ?? {};
   control.rephrase('talk', permissionId, { title: 'Delete it?', content: 'rm -r atlas' });
   await question.getByText('rm -r atlas').waitFor();
+  // A slow browser writes the translation of the old title only now.
+  await titleParent.evaluate((element) => element?.replaceChildren('Test it?'));
   expect(await question.innerText()).toMatch(/^Delete it\?\s+rm -r atlas\s/);
   const translated = await question.locator('font').allInnerTexts();
   expect(translated).toContain('Delete it?');

@@ -12,7 +12,9 @@ const GAPS = { lines: 'approval_gap_lines', blanks: 'approval_gap_blanks' } as c
 export function CommandText({ children, ...text }: TextProps & { children: string }) {
   const { t } = useTranslation();
   return (
-    <Text {...text}>
+    // A changed command gets a new element. Otherwise, a browser that is still translating the old command would put it
+    // back into the element.
+    <Text key={children} {...text}>
       {commandParts(children).map((part, index) =>
         typeof part === 'string' ? (
           visibleCommand(part)
