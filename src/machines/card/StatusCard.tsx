@@ -1,4 +1,5 @@
 import { StyleSheet, View } from 'react-native';
+import { leaveUntranslated } from '@/platform/pageTranslation';
 import { Icon, type IconName } from '@/ui/Icon';
 import { Button } from '@/ui/input/Button';
 import { Card } from '@/ui/list/Card';
@@ -54,7 +55,7 @@ export function StatusCard({
           </Text>
         ) : null}
         {command ? (
-          <Text step="metadata" style={monospace}>
+          <Text ref={leaveUntranslated} step="metadata" style={monospace}>
             {command}
           </Text>
         ) : null}

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
+import { leaveUntranslated } from '@/platform/pageTranslation';
 import { Icon } from '@/ui/Icon';
 import { useCopyFeedback } from '@/ui/input/useCopyFeedback';
 import { Row } from '@/ui/list/Row';
@@ -38,6 +39,7 @@ export function SetupCopy(props: Props) {
         {showValue && (
           <View style={styles.value}>
             <Text
+              ref={isCommand ? leaveUntranslated : undefined}
               selectable
               step="secondary"
               numberOfLines={isCut ? 3 : undefined}

@@ -5,6 +5,7 @@ import type { MachineUpgradeModel } from '@/machines/upgrade/machineUpgrade';
 import { UpgradeReport } from '@/machines/upgrade/UpgradeReport';
 import { needsConfirmation } from '@/machines/upgrade/upgradeSteps';
 import type { Machine } from '@/model/machine/machine';
+import { leaveUntranslated } from '@/platform/pageTranslation';
 import { Button } from '@/ui/input/Button';
 import { Card } from '@/ui/list/Card';
 import { Row } from '@/ui/list/Row';
@@ -93,7 +94,7 @@ export function MachineUpgradeDialog({ machine, model, onClose }: Props) {
           <Text step="metadata" tone="secondary">
             {t('machine_upgrade_manual_description')}
           </Text>
-          <Text selectable step="secondary" style={styles.command}>
+          <Text ref={leaveUntranslated} selectable step="secondary" style={styles.command}>
             {CLI_UPGRADE_COMMAND}
           </Text>
         </Card>

@@ -5,6 +5,7 @@ import { createMachineUpgrade } from '@/machines/upgrade/machineUpgrade';
 import { UpgradeReport } from '@/machines/upgrade/UpgradeReport';
 import { needsConfirmation } from '@/machines/upgrade/upgradeSteps';
 import type { Machine } from '@/model/machine/machine';
+import { leaveUntranslated } from '@/platform/pageTranslation';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { tellMachine } from '@/sync/account/askMachine';
 import { observeMachine } from '@/sync/account/observeMachine';
@@ -61,7 +62,7 @@ export function DesktopMachineUpgradeDialog({ machine, machineName, onClose }: P
           <Text step="desktop.metadata" tone="secondary">
             {t('desktop_machine_upgrade_manual_description')}
           </Text>
-          <Text selectable step="desktop.code" style={monospace}>
+          <Text ref={leaveUntranslated} selectable step="desktop.code" style={monospace}>
             {CLI_UPGRADE_COMMAND}
           </Text>
         </View>
