@@ -1,8 +1,10 @@
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
-import { openChatWithFiles } from './support/chatWithFiles';
+import { openChatWithFiles, pressFileBrowser } from './support/chatWithFiles';
 import { addTalk, CONSENTED, say } from './support/conversation';
 import { openAddress } from './support/shell';
 
@@ -95,4 +97,26 @@ test('in a translated page, the code of a file stays as it is', async () => {
   await at(page, 'code-preview').getByText('here').waitFor();
   await page.locator('font').getByText('Download').waitFor();
   expect(await at(page, 'code-preview').locator('font').count()).toBe(0);
+});
+
+test('in a translated page, a changed document shows its new words and stays scrolled sideways', async () => {
+  const table = (cell: string) =>
+    `|${' Name |'.repeat(8)}\n|${'---|'.repeat(8)}\n|${` ${cell} |`.repeat(8)}`;
+  const { page, workDir } = await openChatWithFiles(openPhone, {
+    files: { 'plan.md': `See [the list][1] now.\n\n${table('An old value')}` },
+  });
+  await pressFileBrowser(page);
+  await at(page, 'file-entry-plan-md').click();
+  const preview = at(page, 'markdown-preview');
+  const value = preview.getByText('An old value').last();
+  await value.scrollIntoViewIfNeeded();
+  const { x } = (await value.boundingBox()) ?? {};
+  await translate(page);
+  const changed = `See [the list][1] now.\n\n${table('A new value')}\n\n[1]: list.md`;
+  await writeFile(join(workDir, 'plan.md'), changed);
+  await at(page, 'file-preview-refresh').click();
+  const fresh = preview.getByText('A new value').last();
+  await fresh.waitFor();
+  expect((await fresh.boundingBox())?.x).toBe(x);
+  expect(await preview.innerText()).toMatch(/^See the list now\.\s+Name/);
 });
