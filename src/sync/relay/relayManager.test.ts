@@ -180,6 +180,7 @@ it('after a change of network, uses the old socket only for the answers to earli
 test.each<[string, (manager: RelayManager, old: ScriptedSocket) => void]>([
   ['closes', (_, old) => old.closes(1006)],
   ['is closed by a sign-out', (manager) => manager.disconnectAll()],
+  ['is closed because the device is offline', (manager) => manager.setNetworkOnline(false)],
 ])('a request fails when the socket of the old network %s', async (_, happen) => {
   const { manager, service } = setUp();
   manager.connectUserEvents();

@@ -29,8 +29,8 @@ import {
 import { RelayClient } from '@/sync/relay/machineRelayClient';
 
 /**
- * How long a new connection must last before `onReconnect` is called, which fetches everything. Some firewalls break each
- * connection after a moment. So for half a minute after a call, a connection must last longer to cause another one.
+ * `onReconnect` fetches everything, and is called half a second after each new connection. But some firewalls break each
+ * connection after a moment. So for half a minute after a call, only a connection that lasts 5 s causes another one.
  */
 const RECONNECT_DEBOUNCE_MS = 500;
 const LASTING_CONNECTION_MS = 5000;
@@ -99,9 +99,7 @@ export class RelayManager {
     private readonly environment: RelayEnvironment = relayEnvironment,
   ) {}
 
-  /**
-   * The callback runs half a second after the connection is back. Several reconnections in a row cause only one call.
-   */
+  /** The callback runs after the connection is back. Several reconnections in a row cause only one call. */
   setOnReconnect(callback: () => void): void {
     this.onReconnect = callback;
   }
@@ -139,7 +137,7 @@ export class RelayManager {
   /** With `true`, always tries to connect again, even if the device was not known to be offline. */
   setNetworkOnline(online: boolean): void {
     this.isOnline = online;
-    this.client?.setNetworkOnline(online);
+    for (const client of [this.client, ...this.leftClients]) client?.setNetworkOnline(online);
     if (online) this.reconnectNow('network-restored');
   }
 
