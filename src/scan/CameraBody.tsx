@@ -5,8 +5,8 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { Camera } from '@/platform/camera/types';
 import type { Scanner } from '@/scan/useScanner';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
+import { LiveText } from '@/ui/status/LiveText';
 import { Spinner } from '@/ui/status/Spinner';
-import { useLiveText } from '@/ui/status/useLiveText';
 import { Text } from '@/ui/Text';
 import { fixedColors } from '@/ui/theme/fixedColors';
 
@@ -20,7 +20,6 @@ interface Props {
 export function CameraBody({ scanner, Viewfinder, children }: Props) {
   const { t } = useTranslation();
   const { bottom } = useSafeAreaInsets();
-  useLiveText(scanner.error);
   return (
     <View style={styles.body} testID="scan-camera">
       <Viewfinder onCode={scanner.onCode} onFailure={scanner.onCameraFailure} />
@@ -34,16 +33,15 @@ export function CameraBody({ scanner, Viewfinder, children }: Props) {
           {scanner.processing && <Spinner size="large" tone="onColor" />}
           {scanner.error ? (
             <View style={styles.banner}>
-              <Text
+              <LiveText
                 role="alert"
-                aria-live="polite"
                 step="metadata"
                 tone="onColor"
                 style={styles.error}
                 testID="scan-error"
               >
                 {scanner.error}
-              </Text>
+              </LiveText>
               <AccessibleButton onPress={scanner.clearError} style={styles.retry}>
                 <Text step="compactAction" tone="onColor">
                   {t('retry')}

@@ -4,8 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { savingRemedy } from '@/platform/siteData';
 import { savingTrouble } from '@/storage/database/unsaved';
 import { Icon } from '@/ui/Icon';
-import { useLiveText } from '@/ui/status/useLiveText';
-import { Text } from '@/ui/Text';
+import { LiveText } from '@/ui/status/LiveText';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
 import { useTrueFor } from '@/ui/useTrueFor';
@@ -26,20 +25,13 @@ export function SavingNotice() {
   const { cannotSave } = useModelState(savingTrouble);
   // The notice appears a little later, because after a single failure the next attempt often succeeds at
   // once.
-  const text = useTrueFor(cannotSave, SHOWN_AFTER_MS) > 0 && t(TEXTS[savingRemedy]);
-  useLiveText(text);
-  if (!text) return null;
+  if (useTrueFor(cannotSave, SHOWN_AFTER_MS) === 0) return null;
   return (
-    <View
-      role="status"
-      accessibilityLiveRegion="polite"
-      testID="saving-notice"
-      style={[styles.bar, { paddingBottom: 10 + bottom }]}
-    >
+    <View testID="saving-notice" style={[styles.bar, { paddingBottom: 10 + bottom }]}>
       <Icon name="alert-circle-outline" size={16} tone="warning" />
-      <Text step="metadata" tone="secondary" style={styles.text}>
-        {text}
-      </Text>
+      <LiveText role="status" step="metadata" tone="secondary" style={styles.text}>
+        {t(TEXTS[savingRemedy])}
+      </LiveText>
     </View>
   );
 }

@@ -3,8 +3,8 @@ import { StyleSheet, View } from 'react-native';
 import { Icon } from '@/ui/Icon';
 import { Button } from '@/ui/input/Button';
 import { CentredDialog } from '@/ui/modal/CentredDialog';
+import { LiveText } from '@/ui/status/LiveText';
 import { Spinner } from '@/ui/status/Spinner';
-import { useLiveText } from '@/ui/status/useLiveText';
 import { Text } from '@/ui/Text';
 import { useBriefLock } from '@/ui/useBriefLock';
 import type { AgentWorkspaceValidationState } from './submission';
@@ -24,7 +24,6 @@ export function AgentWorkspaceValidationModal({ action, state, onBack, onRetry }
   const { t } = useTranslation();
   const hasFailed = state.phase === 'failed';
   const isLocked = useBriefLock(state.phase !== 'hidden' && !hasFailed);
-  useLiveText(state.phase === 'failed' && t(state.messageKey));
   if (state.phase === 'hidden') return null;
   const isTesting = state.phase === 'validating';
   return (
@@ -34,11 +33,11 @@ export function AgentWorkspaceValidationModal({ action, state, onBack, onRetry }
       testID="agent-validation"
     >
       {state.phase === 'failed' ? (
-        <View role="alert" aria-live="polite" style={styles.line}>
+        <View style={styles.line}>
           <Icon name="alert-circle" size={22} tone="error" />
-          <Text step="secondary" style={styles.words}>
+          <LiveText role="alert" step="secondary" style={styles.words}>
             {t(state.messageKey)}
-          </Text>
+          </LiveText>
         </View>
       ) : (
         <View aria-live="polite" style={styles.steps}>

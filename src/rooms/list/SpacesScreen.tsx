@@ -12,8 +12,7 @@ import { ConnectivityHeader } from '@/ui/frame/ConnectivityHeader';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Screen } from '@/ui/frame/Screen';
 import { Button } from '@/ui/input/Button';
-import { useLiveText } from '@/ui/status/useLiveText';
-import { Text } from '@/ui/Text';
+import { LiveText } from '@/ui/status/LiveText';
 import { useModel } from '@/ui/useModel';
 import { RoomListPanel } from './RoomListPanel';
 import { createRoomList } from './roomList';
@@ -74,7 +73,6 @@ export function SpacesScreen() {
 
 function OfficialRoomAction({ joining, error, join }: ReturnType<typeof useOfficialRoomJoin>) {
   const { t } = useTranslation();
-  useLiveText(error);
   return (
     <>
       <Button
@@ -86,16 +84,9 @@ function OfficialRoomAction({ joining, error, join }: ReturnType<typeof useOffic
         testID="rooms-join-official"
       />
       {error ? (
-        <Text
-          role="status"
-          accessibilityLiveRegion="polite"
-          step="metadata"
-          tone="secondary"
-          centred
-          style={styles.status}
-        >
+        <LiveText role="status" step="metadata" tone="secondary" centred style={styles.status}>
           {error}
-        </Text>
+        </LiveText>
       ) : null}
     </>
   );

@@ -7,7 +7,7 @@ import { Icon } from '@/ui/Icon';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Button } from '@/ui/input/Button';
 import { ErrorLine } from '@/ui/status/ErrorLine';
-import { useLiveText } from '@/ui/status/useLiveText';
+import { LiveText } from '@/ui/status/LiveText';
 import { Text } from '@/ui/Text';
 import { TextLink } from '@/ui/text/TextLink';
 import { fixedColors } from '@/ui/theme/fixedColors';
@@ -41,7 +41,6 @@ interface Props {
 export function ContactOptions({ onJoin, joining = false, error = '' }: Props) {
   const { t } = useTranslation();
   const [{ saving, status }, qr] = useModel(() => createQrSaving(saveContactQr), []);
-  useLiveText(status && t(status));
   const label = t('contact_join_room');
   return (
     <View style={styles.options}>
@@ -84,9 +83,9 @@ export function ContactOptions({ onJoin, joining = false, error = '' }: Props) {
           style={styles.qr}
         />
         {status && (
-          <Text aria-live="polite" step="secondary" tone="secondary" centred>
+          <LiveText step="secondary" tone="secondary" centred>
             {t(status)}
-          </Text>
+          </LiveText>
         )}
       </View>
     </View>

@@ -1,6 +1,5 @@
 import type { StyleProp, TextStyle } from 'react-native';
-import { Text } from '@/ui/Text';
-import { useLiveText } from './useLiveText';
+import { LiveText } from './LiveText';
 
 interface Props {
   /** While there is no text, nothing is shown. */
@@ -12,12 +11,10 @@ interface Props {
 
 /** Says what went wrong, to screen readers too. */
 export function ErrorLine({ text, centred, style, testID }: Props) {
-  useLiveText(text);
   if (!text) return null;
   return (
-    <Text
+    <LiveText
       role="alert"
-      accessibilityLiveRegion="polite"
       step="secondary"
       tone="error"
       centred={centred}
@@ -25,6 +22,6 @@ export function ErrorLine({ text, centred, style, testID }: Props) {
       testID={testID}
     >
       {text}
-    </Text>
+    </LiveText>
   );
 }
