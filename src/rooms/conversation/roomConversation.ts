@@ -48,7 +48,7 @@ interface RoomConversationPorts {
   isSignedIn(): boolean;
   subscribeEvents: typeof subscribeRoomEvents;
   onNetworkReturn(listener: () => void): () => void;
-  /** Calls `poll` regularly while the service can be reached. */
+  /** Calls `poll` regularly until the returned function is called. */
   startPolling(poll: () => void): () => void;
 }
 

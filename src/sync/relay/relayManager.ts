@@ -30,7 +30,7 @@ import { RelayClient } from '@/sync/relay/machineRelayClient';
 
 /**
  * `onReconnect` fetches everything, and is called half a second after each new connection. But some firewalls break each
- * connection after a moment. So for half a minute after a call, only a connection that lasts 5 s causes another one.
+ * connection after a moment. So for half a minute after a call, only a connection that lasts 5 s causes the next call.
  */
 const RECONNECT_DEBOUNCE_MS = 500;
 const LASTING_CONNECTION_MS = 5000;
