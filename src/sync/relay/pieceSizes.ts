@@ -1,7 +1,10 @@
 /** How long a piece should be on its way. Everything else on the relay, such as "Stop", waits behind it. */
 const PIECE_MS = 5000;
-/** If a larger piece takes at most this much longer than a smaller one, both spend most of their time waiting. */
-const HARDLY_LONGER_MS = 500;
+/**
+ * If the times of two pieces of different sizes differ by less than this, both pieces were mostly waiting. The answers of a
+ * busy computer always vary a little.
+ */
+const ABOUT_AS_LONG_MS = 1500;
 
 export interface PieceSizes {
   /** How much the next request should carry. */
@@ -25,25 +28,23 @@ export interface PieceSizes {
 export function pieceSizes(largest: number, first = largest / 32): PieceSizes {
   const smallest = largest / 256;
   let size = first;
-  /** The last piece of another size. The first piece is compared with an empty one that took a few seconds. */
-  let other = { length: 0, ms: PIECE_MS };
+  /** How long the last piece of another size took. The first piece is compared with a usual answer of a busy computer. */
+  let otherMs = 4000;
   return {
     next: () => Math.ceil(size),
     arrived(length, requestedAt) {
       // Some browsers measure only whole milliseconds.
       const ms = Math.max(1, performance.now() - requestedAt);
-      /** How much longer the larger of the two pieces took. */
-      const longerMs = length > other.length ? ms - other.ms : other.ms - ms;
       const fitting = Math.max(
         // Fits even if the piece has spent all its time on the line.
         (length * PIECE_MS) / ms,
-        longerMs < HARDLY_LONGER_MS ? 2 * length : 0,
+        Math.abs(ms - otherMs) < ABOUT_AS_LONG_MS ? 2 * length : 0,
         // The last piece of a file is often short. If it was quick, the next file can still begin with a large one.
         ms < PIECE_MS ? size : 0,
       );
       let next = largest;
       while (next > fitting && next > smallest) next /= 2;
-      if (next !== size) other = { length, ms };
+      if (next !== size) otherMs = ms;
       size = next;
     },
     lost() {
