@@ -11,14 +11,28 @@ const CREATE = 'POST /agents/*/sessions';
 async function open(options?: Parameters<typeof roomWorld>[0]) {
   const world = await roomWorld(options);
   const screen = { onLimitReached: vi.fn(), onDescriptionMissing: vi.fn(), tellFailure: vi.fn() };
-  const adding = started(world.models.createAgentAdding(world.ports, ROOM, screen));
+  const openPage = () => started(world.models.createAgentAdding(world.ports, ROOM, screen));
+  const adding = openPage();
   await adding.show();
-  const tap = (...ids: string[]) => {
-    const { agents } = adding.selection.getState();
-    for (const id of ids) adding.toggle(agents.find((agent) => agent.id === id) as Agent);
+  const tapIn = (page: typeof adding, ...ids: string[]) => {
+    const { agents } = page.selection.getState();
+    for (const id of ids) page.toggle(agents.find((agent) => agent.id === id) as Agent);
   };
-  const pending = () => adding.derive().pending.map((agent) => agent.agentIdentityId);
-  return { ...world, screen, adding, tap, pending };
+  return {
+    ...world,
+    screen,
+    adding,
+    tap: (...ids: string[]) => tapIn(adding, ...ids),
+    pending: () => adding.derive().pending.map((agent) => agent.agentIdentityId),
+    /** Opens the screen anew and adds the agent there. Returns the agent's session in the room. */
+    async addAnew(id: string) {
+      const page = openPage();
+      await page.show();
+      tapIn(page, id);
+      await world.passUntilDone(page.submit());
+      return world.bindingOf(id)?.kivoSessionId;
+    },
+  };
 }
 
 test('the owner adds several agents with different modes, and an agent in auto mode answers', async () => {
@@ -146,6 +160,36 @@ test('after a failure no further agent is added, and the retry uses the same ses
     assignmentIntentId: expect.stringMatching(`^${ROOM}:${first}:\\d+:[a-z0-9]+$`),
   });
   expect(sessionsOf(first)).toHaveLength(1);
+});
+
+test.each([
+  ['', { type: 'wait', ms: 0 }],
+  [' without an answer', { type: 'loseAnswer' }],
+] as const)(
+  'an agent that was added%s keeps its session if it is added again while the lists are old',
+  async (_, fault) => {
+    const { addAnew, control, keepListsOld, sessionsOf } = await open();
+    keepListsOld();
+    control.next(BIND, fault);
+    const session = await addAnew('a');
+    expect(await addAnew('a')).toBe(session);
+    expect(sessionsOf('a')).toEqual([session]);
+  },
+);
+
+test('an agent that was removed can be added again, with a new session', async () => {
+  const { addAnew, control, models, phone, ports } = await open();
+  const first = await addAnew('a');
+  const member = control.roomMembers(ROOM).find(({ agentIdentityId }) => agentIdentityId === 'a');
+  const removal = { roomId: ROOM, membershipId: member?.id ?? '', agentId: 'a' };
+  await models.removeRoomAgent(ports, removal);
+  const second = await addAnew('a');
+
+  await phone.pass(30_000);
+  // Another device removes the agent.
+  control.removeRoomMember(ROOM, 'a');
+  const third = await addAnew('a');
+  expect(new Set([undefined, first, second, third]).size).toBe(4);
 });
 
 test.each([

@@ -2,6 +2,7 @@ import { payloadOf } from '@/model/machine/machineAnswer';
 import type { RoomActivationMode } from '@/model/room/room';
 import { machineById } from '@/model/stores/machinesStore';
 import { assertSameAccount } from '@/rooms/agents/assertSameAccount';
+import { noteAddition, recentIntentId } from '@/rooms/agents/lastAdditions';
 import { BINDING_TIMEOUTS } from '@/rooms/agents/managedBinding';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { type BoundRoomAgent, untilBound } from '@/rooms/agents/untilBound';
@@ -35,12 +36,23 @@ export const reconnectRelay = ({ runtime }: RoomAgentPorts): Promise<void> =>
 /**
  * Adds an agent to a room: the service creates a session for the agent, and the agent's machine
  * binds this session to the room. If binding fails, the session is kept, and a retry with the same
- * `assignmentIntentId` uses it again.
+ * `assignmentIntentId` uses it again. So does every addition of the agent soon after this one (`lastAdditions.ts`).
  */
 export async function bindRoomAgent(
   ports: RoomAgentPorts,
   assignment: Assignment,
 ): Promise<BoundRoomAgent> {
+  const { roomId, agentIdentityId } = assignment;
+  const assignmentIntentId =
+    recentIntentId(roomId, agentIdentityId) ?? assignment.assignmentIntentId;
+  try {
+    return await bind(ports, { ...assignment, assignmentIntentId });
+  } finally {
+    noteAddition(roomId, agentIdentityId, assignmentIntentId);
+  }
+}
+
+async function bind(ports: RoomAgentPorts, assignment: Assignment): Promise<BoundRoomAgent> {
   const { agentIdentityId, assignmentIntentId } = assignment;
   await ensureMachinesLoaded();
   const session = await ports.agents.createRoomSession(agentIdentityId, assignmentIntentId);

@@ -35,6 +35,16 @@ export async function roomWorld({ isOwner = true, inRoom = [] as string[] } = {}
         .map(({ id }) => id),
     sent: (name: string) => control.requests(name).map(({ body }) => body),
 
+    /** The service's lists of agents and members become old: each stays as it is when it is next loaded. */
+    keepListsOld(): void {
+      const lists = new Map<string, string>();
+      phone.rewrite = ({ name }, text) => {
+        if (name !== 'GET /agents' && name !== `GET /rooms/${ROOM}/members`) return text;
+        if (!lists.has(name)) lists.set(name, text);
+        return lists.get(name) ?? text;
+      };
+    },
+
     /** Runs `act`, and lets another account sign in before the answer to `call` arrives. */
     async switchAccountDuring(call: string, act: () => Promise<unknown>): Promise<void> {
       const release = phone.hold('answer', call);

@@ -69,6 +69,29 @@ test('after a failure, another agent can be added instead', async () => {
 });
 
 test.each([
+  ['on a new page after the addition', { type: 'wait', ms: 0 }, 'a'],
+  ['with another selection after a lost answer', { type: 'loseAnswer' }, 'b'],
+] as const)(
+  'while the lists are old, an agent that is added again %s keeps its session',
+  async (_, fault, changed) => {
+    const { control, keepListsOld, open, addition, passUntilDone, sessionsOf } = await openPage();
+    keepListsOld();
+    await addition.selection.load();
+    control.next(BIND, fault);
+    await passUntilDone(addition.submit());
+
+    const page = open();
+    await page.selection.load();
+    const { agents } = page.selection.getState();
+    page.selection.toggle(agents.find(({ id }) => id === changed) as Agent);
+    expect(pendingIn(page)).toEqual(['a']);
+    await passUntilDone(page.submit());
+    expect(page.getState().isDone).toBe(true);
+    expect(sessionsOf('a')).toHaveLength(1);
+  },
+);
+
+test.each([
   ['an agent listed twice', { completed: [], pendingAgentIds: ['a', 'a'] }],
   ['pending agents, but no reason', { completed: [], pendingAgentIds: ['a', 'b'] }],
   [
