@@ -1,4 +1,5 @@
 import { startStopwatch } from '@/model/async/stopwatch';
+import type { RoomAgentPorts } from './roomAgentPorts';
 
 /**
  * The service's lists can be several seconds old. A screen may then offer an agent that has already joined the room. So an
@@ -6,23 +7,34 @@ import { startStopwatch } from '@/model/async/stopwatch';
  */
 const LISTS_LAG_MS = 30_000;
 
-/** The idempotency key of the last addition of each agent to each room, and how long ago the addition ended. */
-const lastAdditions = new Map<string, { intentId: string; age: () => number }>();
+interface Addition {
+  /** The idempotency key. */
+  intentId: string;
+  /** Missing if the addition got no answer. The machine may still be adding the agent then. */
+  sessionId?: string;
+}
+
+/** The last addition of each agent to each room, and how long ago the addition ended. */
+const lastAdditions = new Map<string, Addition & { age: () => number }>();
 
 const keyOf = (roomId: string, agentId: string) => JSON.stringify([roomId, agentId]);
 
-/** Returns undefined if the last addition ended too long ago. */
-export function recentIntentId(roomId: string, agentId: string): string | undefined {
+/**
+ * Returns undefined if the last addition ended too long ago, or if its session is no longer in the room: the agent was
+ * removed or restarted since, and the session may be deleted.
+ */
+export async function recentIntentId(
+  { rooms }: RoomAgentPorts,
+  roomId: string,
+  agentId: string,
+): Promise<string | undefined> {
   const last = lastAdditions.get(keyOf(roomId, agentId));
-  return last && last.age() < LISTS_LAG_MS ? last.intentId : undefined;
+  if (!last || last.age() >= LISTS_LAG_MS) return undefined;
+  const hasLeft = last.sessionId && (await rooms.isRoomless(last.sessionId));
+  return hasLeft ? undefined : last.intentId;
 }
 
-/** Call this when an addition has ended, also if it has failed: its answer may have been lost. */
-export function noteAddition(roomId: string, agentId: string, intentId: string): void {
-  lastAdditions.set(keyOf(roomId, agentId), { intentId, age: startStopwatch() });
-}
-
-/** Call this when the agent was removed from the room. Its next addition then gets a new session. */
-export function forgetAddition(roomId: string, agentId: string): void {
-  lastAdditions.delete(keyOf(roomId, agentId));
+/** Call this when an addition has ended, unless it has certainly failed. */
+export function noteAddition(roomId: string, agentId: string, addition: Addition): void {
+  lastAdditions.set(keyOf(roomId, agentId), { ...addition, age: startStopwatch() });
 }

@@ -1,6 +1,5 @@
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { assertSameAccount } from './assertSameAccount';
-import { forgetAddition } from './lastAdditions';
 import { publishMembersChange } from './membershipNotice';
 import type { RoomAgentPorts } from './roomAgentPorts';
 
@@ -23,12 +22,11 @@ export const hasAskedToRemove = (membershipId: string): boolean => removals.has(
  * event may close the screen. Only a change of account stops them.
  */
 export async function removeRoomAgent(ports: RoomAgentPorts, removal: Removal): Promise<void> {
-  const { roomId, membershipId, agentId } = removal;
+  const { roomId, membershipId } = removal;
   assertSameAccount(ports);
   // Noted before the request, because the service may report the removal before it answers.
   removals.add(membershipId);
   await ports.rooms.removeMember(roomId, membershipId);
-  if (agentId) forgetAddition(roomId, agentId);
   await forgetSession(ports, removal).catch(() => {});
   assertSameAccount(ports);
   publishMembersChange(roomId, membershipId);

@@ -12,7 +12,12 @@ export interface RoomAgentPorts {
   isSignedIn(): boolean;
   rooms: Pick<
     typeof roomAccountClient,
-    'getRoom' | 'listMembers' | 'getSessionBinding' | 'updateAgentMode' | 'removeMember'
+    | 'getRoom'
+    | 'listMembers'
+    | 'getSessionBinding'
+    | 'isRoomless'
+    | 'updateAgentMode'
+    | 'removeMember'
   >;
   agents: Pick<typeof agentAccountClient, 'listAgents' | 'getAgent' | 'createRoomSession'>;
   sessions: Pick<typeof sessionAccountClient, 'getSession'>;

@@ -178,18 +178,27 @@ test.each([
 );
 
 test('an agent that was removed can be added again, with a new session', async () => {
-  const { addAnew, control, models, phone, ports } = await open();
+  const { addAnew, control, models, ports } = await open();
   const first = await addAnew('a');
   const member = control.roomMembers(ROOM).find(({ agentIdentityId }) => agentIdentityId === 'a');
   const removal = { roomId: ROOM, membershipId: member?.id ?? '', agentId: 'a' };
   await models.removeRoomAgent(ports, removal);
   const second = await addAnew('a');
 
-  await phone.pass(30_000);
   // Another device removes the agent.
   control.removeRoomMember(ROOM, 'a');
   const third = await addAnew('a');
   expect(new Set([undefined, first, second, third]).size).toBe(4);
+});
+
+test('an agent that was moved from an offline computer to another one can be added at once', async () => {
+  const { addAnew, control, phone } = await open();
+  control.addMachine(HOME.userId, { id: 'laptop' });
+  await phone.app.reloadMachines();
+  control.setMachineOnline(HOME.machineId, false);
+  expect(await addAnew('a')).toBeUndefined();
+  control.changeAgent(HOME.userId, 'a', { machineId: 'laptop' });
+  expect(await addAnew('a')).toBeDefined();
 });
 
 test.each([

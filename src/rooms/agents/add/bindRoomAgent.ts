@@ -1,4 +1,4 @@
-import { payloadOf } from '@/model/machine/machineAnswer';
+import { isMachineRefusal, payloadOf, wasNotSent } from '@/model/machine/machineAnswer';
 import type { RoomActivationMode } from '@/model/room/room';
 import { machineById } from '@/model/stores/machinesStore';
 import { assertSameAccount } from '@/rooms/agents/assertSameAccount';
@@ -36,19 +36,23 @@ export const reconnectRelay = ({ runtime }: RoomAgentPorts): Promise<void> =>
 /**
  * Adds an agent to a room: the service creates a session for the agent, and the agent's machine
  * binds this session to the room. If binding fails, the session is kept, and a retry with the same
- * `assignmentIntentId` uses it again. So does every addition of the agent soon after this one (`lastAdditions.ts`).
+ * `assignmentIntentId` uses it again. An addition soon after this one may do so too (`lastAdditions.ts`).
  */
 export async function bindRoomAgent(
   ports: RoomAgentPorts,
   assignment: Assignment,
 ): Promise<BoundRoomAgent> {
   const { roomId, agentIdentityId } = assignment;
-  const assignmentIntentId =
-    recentIntentId(roomId, agentIdentityId) ?? assignment.assignmentIntentId;
+  const intentId =
+    (await recentIntentId(ports, roomId, agentIdentityId)) ?? assignment.assignmentIntentId;
   try {
-    return await bind(ports, { ...assignment, assignmentIntentId });
-  } finally {
-    noteAddition(roomId, agentIdentityId, assignmentIntentId);
+    const bound = await bind(ports, { ...assignment, assignmentIntentId: intentId });
+    noteAddition(roomId, agentIdentityId, { intentId, sessionId: bound.sessionId });
+    return bound;
+  } catch (error) {
+    const hasCertainlyFailed = isMachineRefusal(error) || wasNotSent(error);
+    if (!hasCertainlyFailed) noteAddition(roomId, agentIdentityId, { intentId });
+    throw error;
   }
 }
 
