@@ -2,7 +2,7 @@ import { router, useFocusEffect, useLocalSearchParams } from 'expo-router';
 import { usePreventRemove } from 'expo-router/react-navigation';
 import { useCallback, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useAccountId } from '@/agents/agentPorts';
 import type { Agent } from '@/model/agent/agent';
 import { lastingModels } from '@/model/screen/lastingModels';
@@ -21,7 +21,7 @@ import { Card } from '@/ui/list/Card';
 import { FloatingSheet } from '@/ui/modal/FloatingSheet';
 import { LoadState } from '@/ui/status/LoadState';
 import { tell } from '@/ui/status/tell';
-import { Text } from '@/ui/Text';
+import { MaxFontScale, Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { useBriefLock } from '@/ui/useBriefLock';
 import { useModel, useModelState } from '@/ui/useModel';
@@ -60,9 +60,6 @@ export function AddRoomAgentScreen() {
       ),
     [accountId, roomId],
   );
-  // The footer stays visible, however long the list is. But in very large text, it can be taller than the screen, and
-  // would hide the list. It then scrolls with the list.
-  const footerScrolls = useWindowDimensions().fontScale > 1.5;
   const { isDone } = state;
   const isSubmitting = !!state.addingId;
   const isLocked = useBriefLock(isSubmitting);
@@ -99,12 +96,15 @@ export function AddRoomAgentScreen() {
           trailing={createAgent}
         />
       }
-      footer={!footerScrolls && <Footer state={state} adding={adding} />}
+      footer={
+        <MaxFontScale value={1.5}>
+          <Footer state={state} adding={adding} />
+        </MaxFontScale>
+      }
       contentStyle={styles.content}
       testID="agent-add-screen"
     >
       <Choices state={state} adding={adding} />
-      {footerScrolls && <Footer state={state} adding={adding} style={styles.scrolledFooter} />}
     </Screen>
   );
 }
@@ -178,14 +178,14 @@ function Choices({ state, adding }: PartProps) {
 }
 
 /** The submit button, with a note and errors. */
-function Footer({ state, adding, style }: PartProps & { style?: ViewStyle }) {
+function Footer({ state, adding }: PartProps) {
   const { error, addingId } = state;
   const { t } = useTranslation();
   const { colors } = useTheme();
   const { pending, canSubmit } = adding.derive(state, useModelState(adding.selection));
   const count = pending.length;
   return (
-    <View style={[styles.footer, { borderTopColor: colors.groupedSeparator }, style]}>
+    <View style={[styles.footer, { borderTopColor: colors.groupedSeparator }]}>
       {error && (
         <LoadState
           compact
@@ -231,5 +231,4 @@ const styles = StyleSheet.create({
     padding: 16,
     borderTopWidth: StyleSheet.hairlineWidth,
   },
-  scrolledFooter: { paddingHorizontal: 0 },
 });
