@@ -11,12 +11,13 @@ const justAnnounced = new Set<string>();
 
 /**
  * Announces a text that has appeared in a live region, unless the returned function is called within half a second. So
- * a list of failed files that grows with each file is announced once, when it is complete. Only iPhones need this,
- * because they ignore live regions.
+ * a list of files that fail almost at the same time is announced once. Only iPhones need this, because they ignore live
+ * regions.
  */
-export function announceLiveText(text: string): () => void {
+export function announceLiveText(text: string, onAnnounced: () => void): () => void {
   if (os !== 'ios') return () => {};
   const settling = setTimeout(() => {
+    onAnnounced();
     // Two screens may show the same text at the same time.
     if (justAnnounced.has(text)) return;
     justAnnounced.add(text);

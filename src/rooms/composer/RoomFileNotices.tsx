@@ -4,7 +4,7 @@ import { namesByReason } from '@/files/transfer/namesByReason';
 import { isRecord } from '@/model/value/isRecord';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { nameFirst } from '@/ui/text/nameFirst';
-import { ROOM_MESSAGE_MAX_ATTACHMENTS } from './roomComposerContents';
+import { ROOM_MESSAGE_MAX_ATTACHMENTS, waitsForFile } from './roomComposerContents';
 import type { RoomComposerState } from './roomComposerModel';
 
 interface Props {
@@ -29,6 +29,7 @@ export function RoomFileNotices({ state, style }: Props) {
           key={reason}
           // A long list of names is shortened. It would push the files and the messages off a phone's screen.
           text={withReason(t('upload_of_file_failed', { name: nameFirst(names) }), reason)}
+          isGrowing={waitsForFile(state)}
           style={style}
         />
       ))}

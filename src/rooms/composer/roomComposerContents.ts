@@ -53,7 +53,7 @@ export interface EnteredRoomMessage extends RoomComposerContents {
   waited?: () => number;
 }
 
-export const waitsForFile = ({ attachments }: RoomComposerContents): boolean =>
+export const waitsForFile = ({ attachments }: Pick<RoomComposerContents, 'attachments'>): boolean =>
   attachments.some(({ status }) => status === 'uploading');
 
 /** The unfinished files of composers that were closed since the app's start, by id. They can still be uploaded. */
