@@ -11,6 +11,7 @@ import { useAppConnectivityStatus } from '@/sync/relay/status/useAppConnectivity
 import { Button } from '@/ui/input/Button';
 import { Card } from '@/ui/list/Card';
 import { confirmDiscard } from '@/ui/status/confirmDiscard';
+import { LiveText } from '@/ui/status/LiveText';
 import { LoadState } from '@/ui/status/LoadState';
 import { Spinner } from '@/ui/status/Spinner';
 import { tell } from '@/ui/status/tell';
@@ -151,9 +152,9 @@ function Status({ state, list, title }: SectionProps & { title?: string }) {
         <View style={styles.words}>
           {title ? <Text>{title}</Text> : null}
           {failure && (
-            <Text role="alert" step="secondary" tone="secondary">
+            <LiveText role="alert" step="secondary" tone="secondary">
               {t(failure)}
-            </Text>
+            </LiveText>
           )}
         </View>
       )}

@@ -17,6 +17,7 @@ import { confirm } from '@/platform/dialogs';
 import { Icon } from '@/ui/Icon';
 import { ChoiceChip, ChoiceGroup } from '@/ui/input/ChoiceChip';
 import { FieldLabel } from '@/ui/input/FieldLabel';
+import { LiveText } from '@/ui/status/LiveText';
 import { Text } from '@/ui/Text';
 import { withCapabilityToggled, withExecutionMode, withFileAccess } from './policyTransitions';
 
@@ -85,9 +86,9 @@ export function ManagedAgentPermissionSettings(props: Props) {
         </Text>
       )}
       {wasRefused && (
-        <Text role="alert" step="metadata" tone="error">
+        <LiveText role="alert" step="metadata" tone="error">
           {whyUnavailable}
-        </Text>
+        </LiveText>
       )}
       {isRestricted && (
         <>

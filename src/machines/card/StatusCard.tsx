@@ -3,6 +3,7 @@ import { leaveUntranslated } from '@/platform/pageTranslation';
 import { Icon, type IconName } from '@/ui/Icon';
 import { Button } from '@/ui/input/Button';
 import { Card } from '@/ui/list/Card';
+import { useLiveText } from '@/ui/status/useLiveText';
 import { Text } from '@/ui/Text';
 import { monospace } from '@/ui/theme/monospace';
 import { useTheme } from '@/ui/theme/theme';
@@ -38,9 +39,11 @@ export function StatusCard({
   action,
   testID,
 }: Props) {
+  const role = ROLES[tone];
+  useLiveText(!!role && [title, text].filter(Boolean).join('\n'));
   const ground = tint(useTheme().colors[tone]);
   return (
-    <Card role={ROLES[tone]} style={styles.card} testID={testID}>
+    <Card role={role} style={styles.card} testID={testID}>
       <View style={[StyleSheet.absoluteFill, { backgroundColor: ground }]} />
       <Icon name={icon} size={20} tone={tone} />
       <View style={styles.words}>

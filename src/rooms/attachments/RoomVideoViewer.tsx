@@ -8,6 +8,7 @@ import { escapeHtml } from '@/model/text/escapeHtml';
 import { visibleName } from '@/model/text/visibleText';
 import { WebFrame } from '@/platform/webFrame';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
+import { LiveText } from '@/ui/status/LiveText';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { fixedColors } from '@/ui/theme/fixedColors';
@@ -77,9 +78,9 @@ export function RoomVideoViewer({ roomId, attachment, safeAreaInsets, onClose }:
       </View>
       <View style={[styles.stage, { paddingBottom: bottom }]}>
         {failed ? (
-          <Text role="alert" step="secondary" tone="onColor" centred style={styles.failure}>
+          <LiveText role="alert" step="secondary" tone="onColor" centred style={styles.failure}>
             {t('spaces_video_preview_failed')}
-          </Text>
+          </LiveText>
         ) : uri === null ? (
           <Spinner size="large" tone="onColor" />
         ) : (

@@ -21,6 +21,7 @@ import { Card } from '@/ui/list/Card';
 import { FloatingSheet } from '@/ui/modal/FloatingSheet';
 import { LoadState } from '@/ui/status/LoadState';
 import { tell } from '@/ui/status/tell';
+import { useLiveText } from '@/ui/status/useLiveText';
 import { MaxFontScale, Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { useBriefLock } from '@/ui/useBriefLock';
@@ -184,6 +185,7 @@ function Footer({ state, adding }: PartProps) {
   const { colors } = useTheme();
   const { pending, canSubmit } = adding.derive(state, useModelState(adding.selection));
   const count = pending.length;
+  useLiveText(!!error && t(addingFailure(error)));
   return (
     <View style={[styles.footer, { borderTopColor: colors.groupedSeparator }]}>
       {error && (
