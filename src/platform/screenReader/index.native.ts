@@ -5,16 +5,19 @@ export function announce(text: string): void {
   AccessibilityInfo.announceForAccessibilityWithOptions(text, { queue: true });
 }
 
-/** How long a text must have been visible before an iPhone announces it. */
 const SETTLES_MS = 500;
 const justAnnounced = new Set<string>();
 
 /**
- * Announces a text that has appeared in a live region, unless the returned function is called within half a second. So
- * a list of files that fail almost at the same time is announced once. Only iPhones need this, because they ignore live
+ * Announces a text that has appeared in a live region, unless the returned function is called within `settlesMs`. So a
+ * list of files that fail almost at the same time is announced once. Only iPhones need this, because they ignore live
  * regions.
  */
-export function announceLiveText(text: string, onAnnounced: () => void): () => void {
+export function announceLiveText(
+  text: string,
+  onAnnounced: () => void,
+  settlesMs = SETTLES_MS,
+): () => void {
   if (os !== 'ios') return () => {};
   const settling = setTimeout(() => {
     onAnnounced();
@@ -23,7 +26,7 @@ export function announceLiveText(text: string, onAnnounced: () => void): () => v
     justAnnounced.add(text);
     setTimeout(() => justAnnounced.delete(text), SETTLES_MS);
     announce(text);
-  }, SETTLES_MS);
+  }, settlesMs);
   return () => clearTimeout(settling);
 }
 

@@ -31,7 +31,8 @@ export function announce(text: string): void {
 }
 
 /** Does nothing, because browsers announce live regions by themselves. */
-export const announceLiveText = (_text: string, _onAnnounced: () => void) => () => {};
+export const announceLiveText =
+  (_text: string, _onAnnounced: () => void, _settlesMs?: number) => () => {};
 
 /**
  * Moves the screen reader to a visible view. In a browser, this moves the keyboard's focus, which screen

@@ -51,6 +51,14 @@ test('an iPhone says soon that files have failed, and names the later ones when 
   expect(change({ e: 'ready' }, 9)).toEqual(['Upload failed: a, b, c, d']);
 });
 
+test('an iPhone names a later failure within a minute, although a large file is still uploading', () => {
+  const change = open();
+  expect(change({ a: 'failed' }, 9)).toEqual(['Upload failed: a']);
+  expect(change({ b: 'uploading', video: 'uploading' }, 99)).toEqual([]);
+  expect(change({ b: 'failed' }, 60)).toEqual(['Upload failed: a, b']);
+  expect(change({ video: 'ready' }, 99)).toEqual([]);
+});
+
 test('an iPhone says again that a file has failed only if it was tried again', () => {
   const change = open();
   const both = ['Upload failed: a, b'];
