@@ -1,0 +1,41 @@
+/**
+ * How long the chunks of all files together should be on their way. Everything else on the relay, such as "Stop", waits
+ * behind them. The time of one file's chunks does not show whether they are too large: on a slow line, they can grow
+ * without taking longer, because the chunks of the other files shrink meanwhile.
+ */
+const TOGETHER_MS = 10_000;
+/**
+ * What a line of 20 KB/s carries of a file, which is sent as base64. If even less arrives, the computer is probably busy,
+ * and smaller chunks would not arrive sooner.
+ */
+const SLOWEST_BYTES_PER_MS = 15;
+/** Beside other files, a chunk may always be this large. */
+const SMALL_CHUNK_BYTES = 12 * 1024;
+
+/** The bytes of all files that were sent and have no answer yet. */
+let underWay = 0;
+/** How fast the line carries all files together, judged by the last chunk that was answered. */
+let bytesPerMs = SLOWEST_BYTES_PER_MS;
+
+/** How large the next chunk may be. A file that is uploaded alone has the line to itself. */
+export function roomOnLine(): number {
+  if (underWay === 0) return Number.POSITIVE_INFINITY;
+  return Math.max(SMALL_CHUNK_BYTES, Math.floor(TOGETHER_MS * bytesPerMs) - underWay);
+}
+
+/** Sends a chunk of this length with `send`, and returns the answer. */
+export async function sendOnLine<Answer>(
+  length: number,
+  send: () => Promise<Answer>,
+): Promise<Answer> {
+  const sentAt = performance.now();
+  underWay += length;
+  const together = underWay;
+  try {
+    const answer = await send();
+    bytesPerMs = Math.max(SLOWEST_BYTES_PER_MS, together / (performance.now() - sentAt));
+    return answer;
+  } finally {
+    underWay -= length;
+  }
+}
