@@ -26,7 +26,7 @@ export interface TextProps extends NativeTextProps {
 
 /**
  * How many times larger than usual the system's text size may make the texts inside. For parts that stay visible beside
- * a scrolling list, and would leave no space for the list.
+ * a scrolling list, and would otherwise leave no space for the list.
  */
 export const MaxFontScale = createContext<number | undefined>(undefined);
 

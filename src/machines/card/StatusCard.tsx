@@ -26,6 +26,8 @@ interface Props {
   command?: string;
   /** A button that helps to solve the problem. */
   action?: { label: string; onPress: () => void };
+  /** By default, screen readers read out an error or a success when it appears, but not a warning. */
+  role?: 'alert' | 'status';
   testID?: string;
 }
 
@@ -37,13 +39,18 @@ export function StatusCard({
   text,
   command,
   action,
+  role = ROLES[tone],
   testID,
 }: Props) {
-  const role = ROLES[tone];
   useLiveText(!!role && [title, text].filter(Boolean).join('\n'));
   const ground = tint(useTheme().colors[tone]);
   return (
-    <Card role={role} style={styles.card} testID={testID}>
+    <Card
+      role={role}
+      accessibilityLiveRegion={role && 'polite'}
+      style={styles.card}
+      testID={testID}
+    >
       <View style={[StyleSheet.absoluteFill, { backgroundColor: ground }]} />
       <Icon name={icon} size={20} tone={tone} />
       <View style={styles.words}>

@@ -78,9 +78,12 @@ export function AgentPreparationTest(props: { test: ReplyTest; setting: ReplyTes
         />
       )}
       {result && !result.error && (
-        <View role="alert">
-          <StatusCard tone="success" title={t('ai_setup_test_passed')} testID="reply-test-result" />
-        </View>
+        <StatusCard
+          role="alert"
+          tone="success"
+          title={t('ai_setup_test_passed')}
+          testID="reply-test-result"
+        />
       )}
       {isBrowsing && (
         <DirBrowser

@@ -32,7 +32,7 @@ export function UpgradeReport({ step, reported }: Upgrade) {
     }
     case 'failed': {
       if (step.key === 'failure_unconfirmed') {
-        return <StatusCard tone="warning" title={t(step.key)} />;
+        return <StatusCard role="alert" tone="warning" title={t(step.key)} />;
       }
       const title = step.rolledBack
         ? 'machine_upgrade_failed_rolled_back'

@@ -189,23 +189,25 @@ function Footer({ state, adding }: PartProps) {
   return (
     <View style={[styles.footer, { borderTopColor: colors.groupedSeparator }]}>
       {error && (
-        <LoadState
-          compact
-          state={error === 'add' ? 'failed' : 'offline'}
-          text={t(addingFailure(error))}
-          testID="agent-add-error"
-        >
-          {error === 'add' ? (
-            <Button pill tone="secondary" label={t('retry')} onPress={adding.submit} />
-          ) : (
-            <Button
-              pill
-              tone="secondary"
-              label={t('reconnect_action')}
-              onPress={adding.reconnect}
-            />
-          )}
-        </LoadState>
+        <View accessibilityLiveRegion="polite">
+          <LoadState
+            compact
+            state={error === 'add' ? 'failed' : 'offline'}
+            text={t(addingFailure(error))}
+            testID="agent-add-error"
+          >
+            {error === 'add' ? (
+              <Button pill tone="secondary" label={t('retry')} onPress={adding.submit} />
+            ) : (
+              <Button
+                pill
+                tone="secondary"
+                label={t('reconnect_action')}
+                onPress={adding.reconnect}
+              />
+            )}
+          </LoadState>
+        </View>
       )}
       <Text step="metadata" tone="secondary">
         {t('agents_room_risk_note')}
