@@ -2,8 +2,12 @@
  * How long the chunks of all files together should be on their way. Everything else on the relay, such as "Stop", waits
  * behind them. The time of one file's chunks does not show whether they are too large: on a slow line, they can grow
  * without taking longer, because the chunks of the other files shrink meanwhile.
+ *
+ * With a shorter time, uploads to a busy computer would take much longer.
  */
-const TOGETHER_MS = 10_000;
+const TOGETHER_MS = 11_000;
+/** On a good line too, an answer may take this long. */
+const QUICK_MS = 1000;
 /**
  * What a line of 20 KB/s carries of a file, which is sent as base64. If even less arrives, the computer is probably busy,
  * and smaller chunks would not arrive sooner.
@@ -33,7 +37,13 @@ export async function sendOnLine<Answer>(
   const together = underWay;
   try {
     const answer = await send();
-    bytesPerMs = Math.max(SLOWEST_BYTES_PER_MS, together / (performance.now() - sentAt));
+    const ms = performance.now() - sentAt;
+    bytesPerMs = Math.max(
+      SLOWEST_BYTES_PER_MS,
+      together / ms,
+      // The last chunk of a file is often tiny. A quick answer to it does not mean that the line has become slower.
+      ms < QUICK_MS ? bytesPerMs : 0,
+    );
     return answer;
   } finally {
     underWay -= length;

@@ -1,6 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { delay } from '@/model/async/delay';
-import { type SendTransferRequest, uploadPersonalAttachment } from './personalAttachmentTransfer';
+import {
+  PERSONAL_ATTACHMENT_CHUNK_BYTES,
+  type SendTransferRequest,
+  uploadPersonalAttachment,
+} from './personalAttachmentTransfer';
+import { roomOnLine, sendOnLine } from './sharedLine';
 
 afterEach(() => {
   vi.useRealTimers();
@@ -40,4 +45,18 @@ test('over a line of 20 KB/s, "Stop" never waits for long behind six photos', as
   await vi.runAllTimersAsync();
   expect(await uploads).toHaveLength(6);
   expect(longestMs).toBeLessThan(13_000);
+});
+
+test('on a good line, a tiny chunk does not make the chunks of other files small', async () => {
+  vi.useFakeTimers();
+  const send = async (length: number) => {
+    const answer = sendOnLine(length, () => delay(600));
+    const room = roomOnLine();
+    await vi.runAllTimersAsync();
+    await answer;
+    return room;
+  };
+  await send(500_000);
+  await send(10);
+  expect(await send(500_000)).toBeGreaterThan(PERSONAL_ATTACHMENT_CHUNK_BYTES);
 });
