@@ -22,7 +22,7 @@ let underWay = 0;
 let bytesPerMs = SLOWEST_BYTES_PER_MS;
 
 /** How large the next chunk may be. A file that is uploaded alone has the line to itself. */
-export function roomOnLine(): number {
+export function freeBytesOnLine(): number {
   if (underWay === 0) return Number.POSITIVE_INFINITY;
   return Math.max(SMALL_CHUNK_BYTES, Math.floor(TOGETHER_MS * bytesPerMs) - underWay);
 }

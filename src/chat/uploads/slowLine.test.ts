@@ -5,7 +5,7 @@ import {
   type SendTransferRequest,
   uploadPersonalAttachment,
 } from './personalAttachmentTransfer';
-import { roomOnLine, sendOnLine } from './sharedLine';
+import { freeBytesOnLine, sendOnLine } from './sharedLine';
 
 afterEach(() => {
   vi.useRealTimers();
@@ -51,10 +51,10 @@ test('on a good line, a tiny chunk does not make the chunks of other files small
   vi.useFakeTimers();
   const send = async (length: number) => {
     const answer = sendOnLine(length, () => delay(600));
-    const room = roomOnLine();
+    const free = freeBytesOnLine();
     await vi.runAllTimersAsync();
     await answer;
-    return room;
+    return free;
   };
   await send(500_000);
   await send(10);
