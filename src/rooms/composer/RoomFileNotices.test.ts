@@ -1,6 +1,6 @@
 import { act, createElement } from 'react';
 import { createRoot } from 'react-dom/client';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { i18n } from '@/i18n/setup';
 import { RoomFileNotices } from './RoomFileNotices';
 import type { RoomPendingAttachment } from './roomComposerContents';
@@ -23,6 +23,8 @@ function open() {
   // React needs no more of an element, because nothing is drawn into it.
   const container = { ...listening, nodeType: 1, tagName: 'DIV', ownerDocument: listening };
   const root = createRoot(container as unknown as Element);
+  // Otherwise the notices would be drawn again when a later test file changes the language.
+  onTestFinished(() => act(() => root.unmount()));
   const files = new Map<string, Status>();
   return (changes: Record<string, Status>, seconds: number) => {
     for (const [name, status] of Object.entries(changes)) files.set(name, status);
