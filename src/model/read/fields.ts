@@ -106,3 +106,14 @@ export function recordOrEmpty<Shape>(
   const readRecord = record<Shape>(fields);
   return (value) => readRecord(isRecord(value) ? value : {}) as Shape;
 }
+
+/** Reads a record of values, and leaves out the values that can't be read. */
+export const mapOf =
+  <Value>(reader: Reader<Value>) =>
+  (stored: unknown): Record<string, Value> =>
+    Object.fromEntries(
+      Object.entries(isRecord(stored) ? stored : {}).flatMap(([key, member]) => {
+        const value = reader(member);
+        return value === undefined ? [] : [[key, value]];
+      }),
+    );

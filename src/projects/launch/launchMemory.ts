@@ -1,5 +1,4 @@
 import * as read from '@/model/read/fields';
-import { isRecord } from '@/model/value/isRecord';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { persistentMap } from '@/storage/documents/persistentMap';
 import type { SessionMode } from './launchPayload';
@@ -25,17 +24,6 @@ export type RecentLaunchModels = Record<string, readonly string[]>;
 
 const MAX_RECENT_MODELS = 3;
 
-/** Reads a record of values, and leaves out the values that can't be read. */
-const mapOf =
-  <Value>(reader: read.Reader<Value>) =>
-  (stored: unknown): Record<string, Value> =>
-    Object.fromEntries(
-      Object.entries(isRecord(stored) ? stored : {}).flatMap(([key, member]) => {
-        const value = reader(member);
-        return value === undefined ? [] : [[key, value]];
-      }),
-    );
-
 const textOrNull = read.nullable(read.text);
 
 const readLastLaunch = read.record<LastLaunch>({
@@ -44,16 +32,19 @@ const readLastLaunch = read.record<LastLaunch>({
   workDirOf: read.text,
   modelId: textOrNull,
   sessionMode: read.oneOf('standard', 'manager'),
-  modelPreferences: mapOf(textOrNull),
+  modelPreferences: read.mapOf(textOrNull),
   managerDefaultWorkerAgentType: textOrNull,
   managerDefaultWorkerModelId: textOrNull,
 });
 
-const lastLaunches = persistentMap({ key: 'vantorel:lastLaunch', parse: mapOf(readLastLaunch) });
+const lastLaunches = persistentMap({
+  key: 'vantorel:lastLaunch',
+  parse: read.mapOf(readLastLaunch),
+});
 
 const recentModels = persistentMap<RecentLaunchModels>({
   key: 'vantorel:recentLaunchModels',
-  parse: mapOf((ids) => read.listOrEmpty(read.text)(ids).slice(0, MAX_RECENT_MODELS)),
+  parse: read.mapOf((ids) => read.listOrEmpty(read.text)(ids).slice(0, MAX_RECENT_MODELS)),
 });
 
 export async function hydrateLaunchStorage(): Promise<void> {

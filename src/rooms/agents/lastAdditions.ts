@@ -1,40 +1,59 @@
-import { startStopwatch } from '@/model/async/stopwatch';
+import * as read from '@/model/read/fields';
+import { persistentMap } from '@/storage/documents/persistentMap';
 import type { RoomAgentPorts } from './roomAgentPorts';
 
 /**
- * The service's lists can be several seconds old. A screen may then offer an agent that has already joined the room. So an
- * addition that begins this soon after the last one uses the same idempotency key, and the agent keeps its session.
+ * A machine may need two minutes to add an agent, and the service's lists can be several seconds old. Until then, a screen
+ * may offer an agent that has already joined the room.
  */
-const LISTS_LAG_MS = 30_000;
+const LONGEST_MS = 150_000;
 
 interface Addition {
-  /** The idempotency key. */
+  /** The idempotency key. With the same key, the service returns the same session for the agent. */
   intentId: string;
-  /** Missing if the addition got no answer. The machine may still be adding the agent then. */
+  /** Missing until the agent has certainly been added. */
   sessionId?: string;
+  /** Epoch milliseconds. */
+  notedAt: number;
 }
 
-/** The last addition of each agent to each room, and how long ago the addition ended. */
-const lastAdditions = new Map<string, Addition & { age: () => number }>();
+const readAddition = read.record<Addition>({
+  intentId: read.id,
+  sessionId: read.nonEmptyText,
+  notedAt: read.needed(read.count),
+});
 
-const keyOf = (roomId: string, agentId: string) => JSON.stringify([roomId, agentId]);
+function readRecent(value: unknown): Addition | undefined {
+  const addition = readAddition(value);
+  return addition && Date.now() - addition.notedAt < LONGEST_MS ? addition : undefined;
+}
+
+const onlyRecent = read.mapOf(readRecent);
 
 /**
- * Returns undefined if the last addition ended too long ago, or if its session is no longer in the room: the agent was
- * removed or restarted since, and the session may be deleted.
+ * The last addition of each agent to each room. Stored, because the app may be closed while a machine is adding the agent.
  */
-export async function recentIntentId(
-  { rooms }: RoomAgentPorts,
-  roomId: string,
-  agentId: string,
-): Promise<string | undefined> {
-  const last = lastAdditions.get(keyOf(roomId, agentId));
-  if (!last || last.age() >= LISTS_LAG_MS) return undefined;
-  const hasLeft = last.sessionId && (await rooms.isRoomless(last.sessionId));
-  return hasLeft ? undefined : last.intentId;
-}
+const additions = persistentMap({ key: 'vantorel:roomAgentAdditions', parse: onlyRecent });
 
-/** Call this when an addition has ended, unless it has certainly failed. */
-export function noteAddition(roomId: string, agentId: string, addition: Addition): void {
-  lastAdditions.set(keyOf(roomId, agentId), { ...addition, age: startStopwatch() });
+/** The last addition of the agent to the room. */
+export function lastAddition({ rooms }: RoomAgentPorts, roomId: string, agentId: string) {
+  const key = JSON.stringify([roomId, agentId]);
+  return {
+    /**
+     * The idempotency key that the next addition must use again, so that the agent can't be in the room twice. Undefined if
+     * the last addition is long ago, or if its session is no longer in the room: the agent was removed or restarted since,
+     * and the session may be deleted.
+     */
+    async intentId(): Promise<string | undefined> {
+      await additions.hydrate();
+      const last = readRecent(additions.get()[key]);
+      const hasLeft = last?.sessionId && (await rooms.isRoomless(last.sessionId));
+      return hasLeft ? undefined : last?.intentId;
+    },
+    note: (addition: Omit<Addition, 'notedAt'>): void =>
+      additions.update((all) =>
+        onlyRecent({ ...all, [key]: { ...addition, notedAt: Date.now() } }),
+      ),
+    forget: (): void => additions.update(({ [key]: _, ...others }) => others),
+  };
 }

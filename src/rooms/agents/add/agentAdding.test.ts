@@ -11,7 +11,10 @@ const CREATE = 'POST /agents/*/sessions';
 async function open(options?: Parameters<typeof roomWorld>[0]) {
   const world = await roomWorld(options);
   const screen = { onLimitReached: vi.fn(), onDescriptionMissing: vi.fn(), tellFailure: vi.fn() };
-  const openPage = () => started(world.models.createAgentAdding(world.ports, ROOM, screen));
+  const openPage = () => {
+    const { accountRoomAgentPorts, createAgentAdding } = world.phone.app.roomAgents;
+    return started(createAgentAdding(accountRoomAgentPorts(HOME.userId), ROOM, screen));
+  };
   const adding = openPage();
   await adding.show();
   const tapIn = (page: typeof adding, ...ids: string[]) => {
@@ -176,6 +179,20 @@ test.each([
     expect(sessionsOf('a')).toEqual([session]);
   },
 );
+
+test('if the app is closed while an agent is being added, the agent keeps its session when it is added again', async () => {
+  const { adding, addAnew, keepListsOld, phone, sessionsOf, tap } = await open();
+  keepListsOld();
+  await adding.reload();
+  phone.hold('answer', BIND);
+  tap('a');
+  void adding.submit();
+  await phone.pass(1000);
+  await phone.launch();
+  await phone.pass(1000);
+  const session = await addAnew('a');
+  expect(sessionsOf('a')).toEqual([session]);
+});
 
 test('an agent that was removed can be added again, with a new session', async () => {
   const { addAnew, control, models, ports } = await open();

@@ -2,7 +2,7 @@ import { isMachineRefusal, payloadOf, wasNotSent } from '@/model/machine/machine
 import type { RoomActivationMode } from '@/model/room/room';
 import { machineById } from '@/model/stores/machinesStore';
 import { assertSameAccount } from '@/rooms/agents/assertSameAccount';
-import { noteAddition, recentIntentId } from '@/rooms/agents/lastAdditions';
+import { lastAddition } from '@/rooms/agents/lastAdditions';
 import { BINDING_TIMEOUTS } from '@/rooms/agents/managedBinding';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { type BoundRoomAgent, untilBound } from '@/rooms/agents/untilBound';
@@ -42,16 +42,18 @@ export async function bindRoomAgent(
   ports: RoomAgentPorts,
   assignment: Assignment,
 ): Promise<BoundRoomAgent> {
-  const { roomId, agentIdentityId } = assignment;
-  const intentId =
-    (await recentIntentId(ports, roomId, agentIdentityId)) ?? assignment.assignmentIntentId;
+  const last = lastAddition(ports, assignment.roomId, assignment.agentIdentityId);
+  const intentId = (await last.intentId()) ?? assignment.assignmentIntentId;
+  // Noted before the request, because the app may be closed before the answer arrives.
+  last.note({ intentId });
   try {
     const bound = await bind(ports, { ...assignment, assignmentIntentId: intentId });
-    noteAddition(roomId, agentIdentityId, { intentId, sessionId: bound.sessionId });
+    last.note({ intentId, sessionId: bound.sessionId });
     return bound;
   } catch (error) {
     const hasCertainlyFailed = isMachineRefusal(error) || wasNotSent(error);
-    if (!hasCertainlyFailed) noteAddition(roomId, agentIdentityId, { intentId });
+    if (hasCertainlyFailed) last.forget();
+    else last.note({ intentId });
     throw error;
   }
 }
