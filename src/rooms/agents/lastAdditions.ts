@@ -6,7 +6,7 @@ import type { RoomAgentPorts } from './roomAgentPorts';
  * A machine may need two minutes to add an agent, and the service's lists can be several seconds old. Until then, a screen
  * may offer an agent that has already joined the room.
  */
-const LONGEST_MS = 150_000;
+const LONGEST_MS = 180_000;
 
 interface Addition {
   /** The idempotency key. With the same key, the service returns the same session for the agent. */

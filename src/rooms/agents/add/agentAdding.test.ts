@@ -194,6 +194,17 @@ test('if the app is closed while an agent is being added, the agent keeps its se
   expect(sessionsOf('a')).toEqual([session]);
 });
 
+test('an agent that may have been added keeps its session even if the machine refuses the next attempt', async () => {
+  const { addAnew, control, keepListsOld, sessionsOf } = await open();
+  keepListsOld();
+  control.next(BIND, { type: 'hang' });
+  await addAnew('a');
+  control.next(BIND, { type: 'refuse' });
+  await addAnew('a');
+  await addAnew('a');
+  expect(sessionsOf('a')).toHaveLength(1);
+});
+
 test('an agent that was removed can be added again, with a new session', async () => {
   const { addAnew, control, models, ports } = await open();
   const first = await addAnew('a');

@@ -43,17 +43,18 @@ export async function bindRoomAgent(
   assignment: Assignment,
 ): Promise<BoundRoomAgent> {
   const last = lastAddition(ports, assignment.roomId, assignment.agentIdentityId);
-  const intentId = (await last.intentId()) ?? assignment.assignmentIntentId;
+  const knownId = await last.intentId();
+  const intentId = knownId ?? assignment.assignmentIntentId;
   // Noted before the request, because the app may be closed before the answer arrives.
-  last.note({ intentId });
+  if (!knownId) last.note({ intentId });
   try {
     const bound = await bind(ports, { ...assignment, assignmentIntentId: intentId });
     last.note({ intentId, sessionId: bound.sessionId });
     return bound;
   } catch (error) {
-    const hasCertainlyFailed = isMachineRefusal(error) || wasNotSent(error);
-    if (hasCertainlyFailed) last.forget();
-    else last.note({ intentId });
+    // The person may now move the agent to another machine, where it needs a new session. But if there was an earlier
+    // attempt, it may have worked.
+    if (!knownId && (isMachineRefusal(error) || wasNotSent(error))) last.forget();
     throw error;
   }
 }
