@@ -1,6 +1,6 @@
 import { createChange } from '@/service/change';
+import type { ApiRequest } from '@/service/http/apiCall';
 import {
-  type ApiRequest,
   fetchAnswer,
   getApiBaseUrl,
   mergeHeaders,

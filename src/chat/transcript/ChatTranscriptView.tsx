@@ -9,7 +9,7 @@ import { LoadState } from '@/ui/status/LoadState';
 import { useTheme } from '@/ui/theme/theme';
 import { useModelState } from '@/ui/useModel';
 import { MissingHistory } from './MissingHistory';
-import { showPicture } from './messagePictures';
+import { showPicture } from './showPicture';
 
 export interface ChatTranscriptViewProps
   extends Pick<

@@ -14,8 +14,8 @@ import { lostRunOf, subscribeLostRuns } from '@/storage/documents/lostRuns';
 import { withoutPendingCardMessages } from '@/sync/outbound/pendingCards';
 import type { ImageAttachment } from '@/sync/previews/imagePreview';
 import { withFailedRuns, withLostRuns } from './failedRuns';
-import { pictureMessage } from './messagePictures';
 import { presentAgentUpstreamError, withCachedPreviews } from './messagePresentation';
+import { pictureMessage } from './pictureMessage';
 import { createQueueShadowFilter } from './queueShadows';
 import { type ToolDetails, withToolDetails } from './toolDetails';
 

@@ -2,7 +2,6 @@ import { type FailedFile, namesByReason } from '@/files/transfer/namesByReason';
 import { describeFailure } from '@/i18n/describeFailure';
 import { i18n } from '@/i18n/setup';
 import { delay } from '@/model/async/delay';
-import type { ChatUploadPorts } from './chatUploads';
 
 /** How long a failed file waits for the others, which often fail for the same reason a moment later. */
 const GATHERING_MS = 3000;
@@ -12,7 +11,9 @@ const GATHERING_MS = 3000;
  */
 const LONGEST_ALERT_MS = 60_000;
 
-interface Ports extends Pick<ChatUploadPorts, 'alert'> {
+interface Ports {
+  /** Resolves when the person has closed the alert. */
+  alert(title: string, message: string): Promise<void>;
   isWanted(): boolean;
   /** Resolves when no upload is running any more. */
   othersEnded(): Promise<unknown>;

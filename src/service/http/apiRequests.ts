@@ -1,4 +1,4 @@
-import type { ApiRequest } from '@/service/http/httpClient';
+import type { ApiRequest } from '@/service/http/apiCall';
 
 /**
  * Builds a path, for example apiPath`/rooms/${id}`. Each value is encoded, so that a "/" in it does not

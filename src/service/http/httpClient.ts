@@ -12,6 +12,7 @@ import { toMs } from '@/model/text/time';
 import { inOneTab } from '@/platform/otherTabs';
 import { uncached } from '@/platform/requests';
 import { createChange } from '@/service/change';
+import type { ApiCall, ApiRequest } from '@/service/http/apiCall';
 import { ApiError } from '@/service/http/apiError';
 import { withDeadline } from '@/service/http/requestDeadline';
 import { getServerUrl } from '@/service/http/serverAddress';
@@ -25,20 +26,6 @@ import {
   getHydratedInstallationId,
 } from '@/service/sign-in/installation';
 import { noteAccountExists } from '@/storage/documents/deletionNote';
-
-export interface ApiRequest {
-  method?: string;
-  headers?: Record<string, string>;
-  body?: BodyInit;
-  signal?: AbortSignal;
-  credentials?: RequestCredentials;
-}
-
-/**
- * Sends a request and returns the parsed JSON of the answer. Throws an `ApiError` if the service answers
- * with a failure, and a `NoAnswerError` if no whole answer comes. `path` begins with "/" and may contain a query.
- */
-export type ApiCall = <T = unknown>(path: string, request?: ApiRequest) => Promise<T>;
 
 /** Sends a request that only reads. Changes are sent by `changeAccount` and its like, which ask for a proof. */
 export type ReadCall = <T = unknown>(

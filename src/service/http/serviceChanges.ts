@@ -1,4 +1,4 @@
-import type { ApiCall, ApiRequest } from '@/service/http/httpClient';
+import type { ApiCall, ApiRequest } from '@/service/http/apiCall';
 
 /**
  * All requests that are not plain reading. Each has its scene in `changes.test.ts`, which loses, delays and

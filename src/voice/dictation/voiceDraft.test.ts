@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 
 import { createStore } from 'zustand/vanilla';
 import { bytesToBase64 } from '@/model/text/base64';
 import { createChange } from '@/service/change';
-import type { ApiCall } from '@/service/http/httpClient';
+import type { ApiCall } from '@/service/http/apiCall';
 import { changesThrough } from '@/service/http/serviceChanges';
 import { scriptedSockets } from '@/sync/relay/connection/testing/scriptedSockets';
 import { notifyVoiceInputInterruption } from '@/voice/voiceInputInterruption';

@@ -1,21 +1,10 @@
 import type { Chat } from '@/chat/chat';
 import type { AttachmentPreviewRequest } from '@/chat-page/chatWebViewProps';
 import { possibleShownPaths } from '@/model/message/attachment';
-import type { ChatMessage } from '@/model/message/chatMessage';
 import { until } from '@/model/screen/whenever';
 import { ensureImageAttachmentPreview } from '@/sync/previews/attachmentPreviews';
-import type { PictureMessage } from '@/sync/previews/imagePreview';
 import { loadPicture } from './loadPicture';
-
-/** The message for which a picture is read. Undefined for the person's own uploads, which nobody replaces. */
-export function pictureMessage(
-  { id, ts, role, attachments }: ChatMessage,
-  path: string,
-  isUnfinished = false,
-): PictureMessage | undefined {
-  const isUpload = role === 'user' && attachments?.some((attachment) => attachment.path === path);
-  return isUpload ? undefined : { id, ts, isUnfinished };
-}
+import { pictureMessage } from './pictureMessage';
 
 /**
  * Loads a picture for the page, which requests each picture only once. The agent may replace the picture as long as
