@@ -1,9 +1,15 @@
 /**
- * How long the chunks of all files together should be on their way. Everything else on the relay, such as "Stop", waits
- * behind them. The time of one file's chunks does not show whether they are too large: on a slow line, they can grow
- * without taking longer, because the chunks of the other files shrink meanwhile.
+ * Attachments that are uploaded at the same time share one line to the relay. `pieceSizes` chooses the chunks of each file
+ * as if no other file were uploaded, so the chunks of all files together are limited here. Otherwise everything else on
+ * the relay, such as "Stop", would wait too long behind them.
  *
- * With a shorter time, uploads to a busy computer would take much longer.
+ * `pieceSizes` does not notice by itself that the chunks are too large. On a slow line, the chunks of one file can grow
+ * without taking longer, because the chunks of the other files shrink meanwhile.
+ */
+
+/**
+ * The chunks that are on their way should all arrive within this time. If it were shorter, uploads to a busy computer
+ * would take much longer.
  */
 const TOGETHER_MS = 11_000;
 /** On a good line too, an answer may take this long. */
