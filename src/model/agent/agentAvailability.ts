@@ -11,7 +11,10 @@ interface BuiltinAgent {
   listsCapabilities?: boolean;
 }
 
-/** The built-in agents that the app offers, in this order. */
+/**
+ * The built-in agents that the app knows. It offers those that a machine reports, in the machine's order. Only the
+ * desktop's list of agents that can still be installed has the order below.
+ */
 const BUILTIN_AGENTS = {
   pi: {},
   claude: { command: 'claude', hasEfforts: true, listsCapabilities: true },
