@@ -63,6 +63,10 @@ export const SESSION_SYNC_ADVERTISED_CAPABILITIES = [
   ...SESSION_SYNC_ADDITIVE_CAPABILITIES,
 ] as const;
 
+/**
+ * The protocol's names for events about sessions. The app does not use this list. The events that it acts on are listed
+ * in `sync/engine/parseSyncEvent.ts`. Only those with new messages are handled in `sync/replica/bodies/openBodyStream.ts`.
+ */
 export const SESSION_SYNC_EVENT_NAMES = [
   'session.index.updated',
   'session.body.delta',
