@@ -70,8 +70,11 @@ export interface RelayManagerOptions {
 }
 
 /**
- * Owns the relay connection of the signed-in account. To use a machine, call `acquire`, and in the end
- * `release` on the same manager. Between the two calls the socket is subscribed to the machine's events.
+ * Owns the relay connection of the signed-in account: one socket for all machines. To use a machine, call `acquire`, and
+ * in the end `release` on the same manager. Between the two calls the socket is subscribed to the machine's events.
+ *
+ * Without `buildClientUrl`, each machine has a socket of its own. The app always gives `buildClientUrl`, so only tests use
+ * the manager in this way.
  */
 export class RelayManager {
   private readonly machines = new MachineChannels();
