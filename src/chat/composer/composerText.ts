@@ -1,7 +1,9 @@
+import { withoutHiddenLetters } from '@/model/text/withoutHiddenLetters';
+
 export const COMPOSER_MAX_LENGTH = 4000;
 
 export const hasSendableComposerContent = (text: string, attachmentCount: number): boolean =>
-  text.trim() !== '' || attachmentCount > 0;
+  withoutHiddenLetters(text).trim() !== '' || attachmentCount > 0;
 
 /**
  * Decides what to do with a text that the input reports. After the input was emptied by a send, it may

@@ -27,6 +27,10 @@ describe('message text with attachments', () => {
     expect(composeAttachmentMessageContent(' hi ', [])).toBe('hi');
   });
 
+  it('has no letters that the person could not see', () => {
+    expect(composeAttachmentMessageContent('hi \u{e0072}\u{e006d}', [])).toBe('hi');
+  });
+
   it('keeps a link that belongs to no attachment', () => {
     const content = 'see\n[other.md](</w/other.md>)\n\n\n\nend';
     expect(stripAttachmentRefs(content, [notes])).toBe('see\n[other.md](</w/other.md>)\n\nend');

@@ -12,6 +12,7 @@ import {
   inferMimeTypeFromName,
 } from '@/model/message/mediaTypes';
 import { fileNameOf, withoutTrailingSeparators } from '@/model/text/fileName';
+import { withoutHiddenLetters } from '@/model/text/withoutHiddenLetters';
 
 /** A file on the session's machine that a message refers to. */
 export interface Attachment {
@@ -90,7 +91,8 @@ export function composeAttachmentMessageContent(
   text: string,
   attachments: readonly Attachment[],
 ): string {
-  return [buildAttachmentMarkdownRefs(attachments), text.trim()].filter(Boolean).join('\n\n');
+  const typed = withoutHiddenLetters(text).trim();
+  return [buildAttachmentMarkdownRefs(attachments), typed].filter(Boolean).join('\n\n');
 }
 
 /** Removes the attachments' links from a message. What remains is the text that the person typed. */

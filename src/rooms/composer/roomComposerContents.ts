@@ -1,4 +1,5 @@
 import type { RoomMessageDraft } from '@/model/room/room';
+import { withoutHiddenLetters } from '@/model/text/withoutHiddenLetters';
 import { deepEqual } from '@/model/value/deepEqual';
 import { chosenFiles } from '@/rooms/attachments/chosenFiles';
 import { isOnDevice, type RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
@@ -85,7 +86,7 @@ export const toDraft = (contents: RoomComposerContents): RoomDraft => ({
 
 export const toMessage = (entered: EnteredRoomMessage): RoomMessageDraft => ({
   clientMessageId: entered.clientMessageId,
-  text: entered.text.trim(),
+  text: withoutHiddenLetters(entered.text).trim(),
   attachmentIds: entered.attachments.flatMap(({ attachmentId }) => attachmentId ?? []),
   mentionMembershipIds: memberIds(entered),
 });

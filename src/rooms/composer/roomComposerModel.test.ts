@@ -292,6 +292,13 @@ describe('sending', () => {
     expect([askConsent.mock.calls.length, sent().length]).toEqual([2, 1]);
   });
 
+  test('letters that the person could not see are not sent', async () => {
+    const composer = open();
+    await composer.say('\u{e0072}\u{e006d}');
+    await composer.say('hi \u{e0072}\u{e006d}');
+    expect(texts()).toEqual(['hi']);
+  });
+
   test('two quick presses ask for consent once and send once', async () => {
     const composer = open();
     const allow = hold(askConsent);

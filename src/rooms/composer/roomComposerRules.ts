@@ -1,5 +1,6 @@
 import type { Room } from '@/model/room/room';
 import type { RoomMembership } from '@/model/room/roomMembership';
+import { withoutHiddenLetters } from '@/model/text/withoutHiddenLetters';
 import { roomReadOnlyReason } from '@/rooms/roomPermissions';
 import {
   canRetryUpload,
@@ -36,7 +37,7 @@ export function roomSendBlockReason(
   const missing = missingFiles(field);
   if (!missing.every(canRetryUpload)) return 'interrupted';
   const hasFile = missing.length > 0 || field.attachments.some(({ status }) => status !== 'failed');
-  return field.text.trim() || hasFile ? null : 'empty';
+  return withoutHiddenLetters(field.text).trim() || hasFile ? null : 'empty';
 }
 
 /** Why no file can be added; null if one can. */

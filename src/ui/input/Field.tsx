@@ -9,6 +9,7 @@ import {
   View,
   type ViewStyle,
 } from 'react-native';
+import { withoutHiddenLetters } from '@/model/text/withoutHiddenLetters';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { metrics } from '@/ui/theme/metrics';
@@ -77,6 +78,7 @@ export function Field({
           // React Native for the web ignores `submitBehavior`, and knows only this older name.
           blurOnSubmit={!input.multiline && input.submitBehavior !== 'submit'}
           {...input}
+          onChangeText={(text) => input.onChangeText?.(withoutHiddenLetters(text))}
           selectTextOnFocus={selectsOnFocus}
           accessibilityLabel={label}
           aria-required={required}
