@@ -100,7 +100,12 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     if (history.getState().isPresented) view().showToast(ports.t(text), 'error');
     else ports.dialogs.tellElsewhere(session.getState().title, text);
   };
-  const agentStop = createAgentStop(session, sender, ports, tellFailure);
+  const agentStop = createAgentStop(session, sender, ports, {
+    showError: tellFailure,
+    showNote(text) {
+      if (history.getState().isPresented) view().showToast(ports.t(text), 'info');
+    },
+  });
   const toolDetails = createToolDetails(session);
   const transcript = createChatTranscript(session, { history, queue, toolDetails }, ports);
   const announcer = createReplyAnnouncer(session, transcript, history, ports);
