@@ -259,9 +259,8 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
       daemonOf(sessionId).openSession(sessionId).conversation.revision,
     /** All messages that the agent has begun to answer, oldest first. */
     received: (sessionId: string) => daemonOf(sessionId).openSession(sessionId).agent.received,
-    /** Sends a message to the agent, as another device would. */
-    say: (sessionId: string, text: string): void => {
-      const id = `user-${randomUUID()}`;
+    /** Sends a message to the agent, as another device would, or lets the lost message with this `id` arrive. */
+    say: (sessionId: string, text: string, id = `user-${randomUUID()}`): void => {
       const ids = { clientMessageId: id, queueMessageId: id, messageId: id };
       daemonOf(sessionId)
         .openSession(sessionId)

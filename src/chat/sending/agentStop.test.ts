@@ -316,6 +316,70 @@ describe('"Stop" while a message is on its way', () => {
   });
 });
 
+describe('a stopped message that reaches the machine later, through the network that the phone has left,', () => {
+  const TEXT = 'delete everything';
+  const NEXT = 'list the files';
+
+  /** Changes the network while a message is on its way, and stops the message. */
+  async function start() {
+    const world = await startChatWorld();
+    const { control, phone } = world;
+    const chat = await world.open();
+    const arrive = phone.hold('sent', ENQUEUE);
+    void chat.say(TEXT);
+    await phone.idle();
+    const id = world.outbound()[0]?.id;
+    phone.setOnline(true);
+    void chat.agentStop.handleAbort();
+    await phone.pass(4000);
+    expect([chat.text(), world.received(), chat.alerts]).toEqual([TEXT, [], []]);
+    control.scriptReply(machineId, [...ASKS]);
+    return { ...world, chat, arrive, id };
+  }
+
+  it('is stopped again', async () => {
+    const { control, phone, chat, arrive, received, until } = await start();
+    arrive();
+    await until(() => received().length);
+    await phone.pass(4000);
+    expect([control.isBusy('a'), chat.text(), chat.alerts]).toEqual([false, TEXT, []]);
+  });
+
+  it('is deleted if it has to wait for the next message, which the agent goes on with', async () => {
+    const { control, phone, chat, arrive, received, until } = await start();
+    await chat.say(NEXT);
+    arrive();
+    await until(() => control.queued('a').length);
+    await phone.pass(60_000);
+    expect([control.queued('a'), received(), control.isBusy('a')]).toEqual([[], [NEXT], true]);
+    expect(control.requests(ABORT)).toEqual([]);
+  });
+
+  it('is stopped also after a restart of the app, and the agent goes on with the next message', async () => {
+    const { control, phone, restart, received, until, id } = await start();
+    phone.kill();
+    control.say('a', TEXT, id);
+    await until(() => received().length);
+    control.scriptReply(machineId, [...ASKS]);
+    control.say('a', NEXT);
+    // The machine notices late that the run is over.
+    const answer = { state: 'executing', deliveryState: 'executing' };
+    control.next('session.message.status', { type: 'alter', answer }, 9);
+    await restart();
+    await phone.pass(60_000);
+    expect([received(), control.isBusy('a')]).toEqual([[TEXT, NEXT], true]);
+    expect(control.requests(ABORT)).toHaveLength(1);
+  });
+
+  it('is not waited for longer than a few minutes', async () => {
+    const { control, phone } = await start();
+    await phone.pass(200_000);
+    const asked = control.requests('session.message.status').length;
+    await phone.pass(60_000);
+    expect(control.requests('session.message.status')).toHaveLength(asked);
+  });
+});
+
 describe.each(['client', 'machine'] as const)(
   '"Stop" while a message waits on the machine, because its agent has not begun (ids from the %s),',
   (ids) => {

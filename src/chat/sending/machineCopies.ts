@@ -2,6 +2,7 @@ import type { ChatSession } from '@/chat/session/chatSession';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { isWithoutAnswer, tellsOfNoAnswer } from '@/model/failure/noAnswer';
 import { flushChatOutboundStorage } from '@/storage/documents/chatOutbound';
+import { noteRecalledMessage } from '@/storage/documents/recalledMessages';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
 import { ChatSendRejectedError } from '@/sync/outbound/chatSendErrors';
 import {
@@ -56,9 +57,12 @@ export function createMachineCopies(
     await flushChatOutboundStorage().catch(() => {});
     const status = await dropFromQueue(chat, { id: queueMessageId, clientMessageId: id });
     const asked = find(id);
-    const isUnsure = status?.state === 'not_found' && wasUnderWay;
-    if (!status || (status.state === 'not_found' && !isUnsure)) drop({ id });
-    else if (asked && !isUnsure) advance({ id }, { type: 'statusAnswered', asked, status });
+    const isMissing = status?.state === 'not_found';
+    if (isMissing && wasUnderWay) return status;
+    const { machineId } = chat.getState();
+    if (isMissing && machineId) noteRecalledMessage(chat.accountId, id, { sessionId, machineId });
+    if (!status || isMissing) drop({ id });
+    else if (asked) advance({ id }, { type: 'statusAnswered', asked, status });
     return status;
   }
 

@@ -10,6 +10,7 @@ import {
 import { isOwed } from '@/sync/outbound/outgoingMessage';
 import { type ChatSenderPorts, createChatSender } from './chatSender';
 import { createComposerDraft } from './composerDraft';
+import { undoLateArrivals } from './lateArrivals';
 
 type Ports = ChatSessionPorts & ChatSenderPorts;
 
@@ -23,13 +24,16 @@ const noUploads = {
 
 /**
  * Sends the messages that wait on this device in chats that are not in front: the person may have
- * opened another chat, or restarted the app. Runs until the returned function is called.
+ * opened another chat, or restarted the app. Also follows the messages that were taken back. Runs until
+ * the returned function is called.
  */
 export const startWaitingMessages = (ports: Ports): (() => void) =>
   whenever(
     [useAuthStore],
     () => [ports.signedInId()],
-    ([accountId]) => accountId && sendWaiting(accountId, ports),
+    ([accountId]) =>
+      accountId &&
+      endAll(sendWaiting(accountId, ports), undoLateArrivals(accountId, ports.runtime)),
   );
 
 function sendWaiting(accountId: string, ports: Ports): () => void {

@@ -10,6 +10,7 @@ export type UnsentKey =
   | 'vantorel:chatOutboundMessages:v2'
   | 'vantorel:fileDrafts:v1'
   | 'vantorel:lostRuns:v1'
+  | 'vantorel:recalledMessages:v1'
   | 'vantorel:roomDrafts:v1'
   | 'vantorel:roomExits:v1'
   | 'vantorel:scheduleDrafts:v1';

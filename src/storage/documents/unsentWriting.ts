@@ -26,6 +26,10 @@ import {
 import { finishOldMoves } from '@/storage/documents/finishOldMoves';
 import { clearLostRunsAccount, hydrateLostRuns } from '@/storage/documents/lostRuns';
 import {
+  clearRecalledMessagesAccount,
+  hydrateRecalledMessages,
+} from '@/storage/documents/recalledMessages';
+import {
   clearRoomDraftAccount,
   hasRoomDrafts,
   hydrateRoomDraftStorage,
@@ -96,12 +100,18 @@ const KINDS: Record<UnsentKey, UnsentKind> = {
     hasWords: () => false,
     clearAccount: clearLostRunsAccount,
   },
+  'vantorel:recalledMessages:v1': {
+    hydrate: hydrateRecalledMessages,
+    hasWords: () => false,
+    clearAccount: clearRecalledMessagesAccount,
+  },
 };
 
 /**
- * What exists only on this device: drafts, unsent messages, the ids of answered questions, lost runs, and the agents
- * that are leaving their rooms. All this is loaded before the first screen is shown, and deleted when its account signs
- * out. It stays if a sign-in expires, another account signs in, or an update rebuilds the synced data.
+ * What exists only on this device: drafts, unsent messages, the ids of answered questions and of messages that were
+ * taken back, lost runs, and the agents that are leaving their rooms. All this is loaded before the first screen is
+ * shown, and deleted when its account signs out. It stays if a sign-in expires, another account signs in, or an update
+ * rebuilds the synced data.
  */
 export const UNSENT_WRITING: readonly UnsentKind[] = Object.values(KINDS);
 

@@ -96,6 +96,7 @@ export * from '@/storage/documents/chatDrafts';
 export * from '@/storage/documents/chatOutbound';
 export { fileDraftsOf } from '@/storage/documents/fileDrafts';
 export * from '@/storage/documents/reasoningEfforts';
+export { recalledMessages } from '@/storage/documents/recalledMessages';
 export * from '@/storage/documents/roomDrafts';
 export { scheduleDraftOf } from '@/storage/documents/scheduleDrafts';
 export { hasUnsentWords, UNSENT_WRITING } from '@/storage/documents/unsentWriting';

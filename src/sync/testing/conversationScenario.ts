@@ -32,7 +32,10 @@ interface Memory {
   blurred: Set<string>;
   /** The presses on "Stop". Without a `runId`, a message was on its way. */
   stops: { sessionId: string; runId?: string; at: number }[];
-  /** How often the phone has sent a stop after ten seconds, or for a run that had ended as far as it knew. */
+  /**
+   * How often the phone has sent a stop after ten seconds, or for a run that had ended as far as it knew. A message that
+   * was taken back, and reaches the machine later, may be stopped at any time.
+   */
   wrongStops: number;
   /**
    * Whether the person was ever signed out, or has updated the app. The phone then forgets its sessions, and is not told
@@ -244,14 +247,18 @@ export const conversationScenario = scenario<Memory>({
       control.setMessageIds(HOME.machineId, pick % 2 ? 'machine' : 'client'),
   },
 
-  meddle({ phone }, memory, { kind, name }) {
+  meddle({ control, phone }, memory, { kind, name, params }) {
+    if (kind !== 'sent' || name !== 'chat.abort') return undefined;
     const runOf = (sessionId: string) =>
       phone.listed.find(({ id }) => id === sessionId)?.activity?.runId;
-    const isRight = memory.stops.some(
+    const isPressed = memory.stops.some(
       ({ sessionId, runId, at }) =>
         phone.clock.elapsed - at <= 10_000 && (!runId || runId === runOf(sessionId)),
     );
-    if (kind === 'sent' && name === 'chat.abort' && !isRight) memory.wrongStops += 1;
+    if (isPressed) return undefined;
+    const begun = control.received(String(params?.sessionId)).at(-1)?.clientMessageId;
+    const wasRecalled = phone.app.recalledMessages(HOME.userId).some(([id]) => id === begun);
+    if (!wasRecalled) memory.wrongStops += 1;
     return undefined;
   },
 

@@ -1,0 +1,41 @@
+import * as read from '@/model/read/fields';
+import { accountDocument, withNote } from '@/storage/documents/accountDocument';
+
+/** A message that was taken back before its machine knew it. The machine may still receive it. */
+export interface RecalledMessage {
+  sessionId: string;
+  machineId: string;
+  /** Epoch milliseconds, by this device's clock. */
+  recalledAt: number;
+}
+
+const readRecalled = read.record<RecalledMessage>({
+  sessionId: read.id,
+  machineId: read.id,
+  recalledAt: read.needed(read.number),
+});
+
+/** By the message's id. */
+const recalled = accountDocument<RecalledMessage>(
+  'vantorel:recalledMessages:v1',
+  (value) => readRecalled(value) ?? null,
+);
+
+export const hydrateRecalledMessages = recalled.hydrate;
+export const subscribeRecalledMessages = recalled.subscribe;
+export const clearRecalledMessagesAccount = recalled.clearAccount;
+
+export const recalledMessages = (accountId: string): [id: string, RecalledMessage][] =>
+  Object.entries(recalled.get()[accountId] ?? {});
+
+export const noteRecalledMessage = (
+  accountId: string,
+  id: string,
+  place: Omit<RecalledMessage, 'recalledAt'>,
+): void =>
+  recalled.update((document) =>
+    withNote(document, accountId, id, { ...place, recalledAt: Date.now() }),
+  );
+
+export const forgetRecalledMessage = (accountId: string, id: string): void =>
+  recalled.entry(accountId, id).remove();
