@@ -200,6 +200,14 @@ describe('links', () => {
     ['`a.yaml`', '<a class="inline-resource-code" href="a.yaml"><code>a.yaml</code></a>'],
     ['`cat a.yaml`', '<code>cat a.yaml</code>'],
     [
+      '[`a.yaml`](b/a.yaml)',
+      '<a href="b/a.yaml"><span class="inline-resource-code"><code>a.yaml</code></span></a>',
+    ],
+    [
+      '[![ci](https://a.example/b.svg)](https://b.example)',
+      '<a href="https://b.example" target="_blank" rel="noopener noreferrer"><span class="resource-pill resource-pill-image">ci</span></a>',
+    ],
+    [
       'https://a.example/b/c.js?d=$e$&f',
       '<a href="https://a.example/b/c.js?d=$e$&amp;f" target="_blank" rel="noopener noreferrer">https://a.example/b/c.js?d=$e$&amp;f</a>',
     ],
