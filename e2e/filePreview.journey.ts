@@ -64,10 +64,11 @@ test("a folder's PDF opens in place, and its Chinese text is drawn without a net
 });
 
 test('markdown is drawn, its HTML is shown as text, and its web links open in the browser', async () => {
-  const text = '# 标题\n\n这是**“重点”**。<b>raw</b> R&amp;D [site](HTTPS://a.example/?a&amp;b)';
+  const badge = '[![Build](https://b.example/b.svg)](https://c.example)';
+  const text = `# 标题\n\n这是**“重点”**。<b>raw</b> R&amp;D ${badge} [site](HTTPS://a.example/?a&amp;b)`;
   const { page } = await openPreview({ path: '~/a.md' }, { 'a.md': text });
   await page.getByRole('heading', { name: '标题' }).waitFor();
-  await page.getByText('这是“重点”。<b>raw</b> R&D site', { exact: true }).waitFor();
+  await page.getByText('这是“重点”。<b>raw</b> R&D Build site', { exact: true }).waitFor();
 
   await page.context().route('https://a.example/**', (route) => route.fulfill({ body: '' }));
   const asked = page.context().waitForEvent('request', (request) => request.isNavigationRequest());
