@@ -23,6 +23,7 @@ describe('autolinkLocalFileReferencesInMarkdown', () => {
     'README.md',
     'run `cat src/a.py` now',
     '[source](src/a.py) and ![](</w/my shot.png>)',
+    '[![](</w/my shot.png>)](src/a.py) and [a label\nof two lines](src/a.py)',
     'https://example.com/src/a.py',
     '<img src="/w/a.png">',
     '```sh\ncat src/a.py\n```',

@@ -16,7 +16,8 @@ const BARE_PATH = (() => {
   const extension = LINKED_EXTENSIONS.split(' ')
     .sort((a, b) => b.length - a.length)
     .join('|');
-  const opening = `(^|[\\s([{"'${FULL_WIDTH_PUNCTUATION}])`;
+  // A path after "](" is the target of a link. Not every link is masked, for example none around a picture.
+  const opening = `(^|[\\s([{"'${FULL_WIDTH_PUNCTUATION}])(?<!\\]\\()`;
   const root = '(?:[a-z]:[/\\\\]|~[/\\\\]|/|[a-z0-9._-]+[/\\\\])';
   const place = '(?::\\d+(?:[:-]\\d+)?)?';
   const letter = `[^\\s<>()[\\]{}"'${FULL_WIDTH_PUNCTUATION}\\0]`;
