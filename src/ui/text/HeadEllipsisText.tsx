@@ -3,16 +3,17 @@ import { visibleName } from '@/model/text/visibleText';
 import { runtimePlatform } from '@/platform/os';
 import { Text, type TextProps } from '@/ui/Text';
 
-const LEFT_TO_RIGHT = '\u200e';
+/** Makes all text up to `AS_AROUND` run from left to right, also around words in Hebrew or Arabic. */
+const LEFT_TO_RIGHT = '\u2066';
+const AS_AROUND = '\u2069';
 
 /**
  * A browser can shorten a line only at its end. Therefore the line gets the writing direction of Hebrew, in
- * which a line ends on the left. The invisible marks keep the letters in their usual order, from left to
- * right.
+ * which a line ends on the left. The invisible marks keep the text in its usual order, from left to right.
  */
 function resolveHeadEllipsisText(text: string, platform: string) {
   if (platform !== 'web') return { text, ellipsizeMode: 'head' as const };
-  return { text: LEFT_TO_RIGHT + text + LEFT_TO_RIGHT, style: styles.leftwards };
+  return { text: LEFT_TO_RIGHT + text + AS_AROUND, style: styles.leftwards };
 }
 
 /**
