@@ -10,6 +10,7 @@ import { leaveUntranslated } from '@/platform/pageTranslation';
 import { desktopChatFoot } from '@/ui/desktop/workspaceMetrics';
 import { HintedScroll } from '@/ui/frame/HintedScroll';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
+import { isRepeatedPress, notesNoPresses } from '@/ui/input/repeatedPress';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Spinner } from '@/ui/status/Spinner';
 import { useAnnouncement } from '@/ui/status/useAnnouncement';
@@ -46,6 +47,7 @@ export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: b
     answer?.failure === 'unreached' ? obstacle && reasonText(obstacle, failed) : failed;
   return (
     <ScrollView
+      {...notesNoPresses}
       key={question.id}
       bounces={false}
       persistentScrollbar
@@ -93,7 +95,7 @@ function Options({ chat, question, answeringOptionId }: OptionsProps) {
             accessibilityLabel={name}
             busy={busy}
             disabled={!isSettled || !!answeringOptionId}
-            onPress={() => chat.permission.respond(question, id)}
+            onPress={(event) => isRepeatedPress(event) || chat.permission.respond(question, id)}
             style={({ pressed }) => [
               styles.option,
               allows && styles.allowing,
