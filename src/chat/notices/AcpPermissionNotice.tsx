@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import { ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import type { Chat } from '@/chat/chat';
 import { reasonText } from '@/chat/session/obstacle';
 import type { ChatMessage } from '@/model/message/chatMessage';
@@ -20,6 +20,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { useSettled } from '@/ui/time/useSettled';
 import { useModelState } from '@/ui/useModel';
 import { chatWidth } from './chatWidth';
+import { QuestionScroll } from './QuestionScroll';
 
 /**
  * The greatest height of title and command together, at the normal text size. Long ones would push the
@@ -46,9 +47,10 @@ export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: b
   const reason =
     answer?.failure === 'unreached' ? obstacle && reasonText(obstacle, failed) : failed;
   return (
-    <ScrollView
+    <QuestionScroll
       {...notesNoPresses}
       key={question.id}
+      isAnswered={!!answer}
       bounces={false}
       persistentScrollbar
       keyboardShouldPersistTaps="handled"
@@ -66,9 +68,10 @@ export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: b
           ) : null}
         </View>
       </HintedScroll>
-      <Options chat={chat} question={question} answeringOptionId={answer?.optionId} />
+      {/* The notice grows upwards. Below the choices, the error would push them up. */}
       <ErrorLine text={answer?.failure && reason ? t(reason) : ''} />
-    </ScrollView>
+      <Options chat={chat} question={question} answeringOptionId={answer?.optionId} />
+    </QuestionScroll>
   );
 }
 
