@@ -66,6 +66,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
       subscribe: draft.subscribe,
       write: draft.changeUnderHand,
       whenWritten: () => new Promise<void>(draft.whenFree),
+      awaitedFiles: uploads.choices.allEnded,
       onDictated: () => view().scrollToBottom(),
     },
     ports.dictation,
@@ -180,8 +181,8 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
       endOthers = endAll(endWhereabouts, endTarget);
     },
     /**
-     * Ends a dictation. Resolves when the last words have arrived, a message that waited for them is stored to be
-     * sent, and neither an answer to a question nor a new model is under way any more.
+     * Ends a dictation. Resolves when the last words and chosen files have arrived, a message that waited for them is
+     * stored to be sent, and neither an answer to a question nor a new model is under way any more.
      */
     leave() {
       const work = [voice.leave(), permission.leave(), sessionActions.leave()].filter(

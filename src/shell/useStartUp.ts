@@ -2,6 +2,7 @@ import { useNavigationContainerRef } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { claimDatabaseFiles } from '@/platform/database';
 import { DatabaseOpenElsewhereError } from '@/platform/database/types';
+import { windowClosed } from '@/platform/pickers/openPicker';
 import { surface } from '@/platform/surface';
 import { startOnLastTab } from '@/shell/startOnLastTab';
 import { runStartUp } from '@/shell/startUp';
@@ -58,6 +59,7 @@ export function useStartUp(): StartUpPhase {
     void start();
     return () => {
       mounted = false;
+      windowClosed();
     };
   }, [navigation]);
 

@@ -37,7 +37,7 @@ interface Parts {
   queue: ChatQueue;
   draft: ComposerDraft;
   voice: VoiceDraft;
-  uploads: Pick<ChatUploads, 'hasFailed'>;
+  uploads: Pick<ChatUploads, 'hasFailed' | 'choices'>;
 }
 
 /** The actions of the send button, and those of the file panel that write into the composer. */
@@ -110,14 +110,16 @@ export function createChatScreenActions(
       if (sender.mayMeanStop()) return void draft.endLineInstead();
       draft.sendPressed();
       const isEdit = !!queue.getState().editingQueueMessageId;
-      const { attachments: files } = draft.contents();
-      // If the last dictated words are still on their way, the message waits for them, and the person can go on.
+      const present = draft.contents().attachments;
+      const awaited = uploads.choices.getState();
+      // If dictated words or chosen files are still on their way, the message waits for them, and the person can go on.
       await voice.send((length) => {
         if (isEdit) return submitEdit();
+        const files = [...present, ...awaited.flatMap((choice) => choice.files)];
         // The person did not mean to send the message without a file that has failed since.
         if (files.some(uploads.hasFailed)) return undefined;
         const { text, attachments } = draft.contents();
-        // Files that were added later belong to the next message.
+        // Files that were chosen later belong to the next message.
         const isMeant = ({ id }: { id: string }) => files.some((file) => file.id === id);
         const message = { text: text.slice(0, length), attachments: attachments.filter(isMeant) };
         return sender.handleSend({ message });

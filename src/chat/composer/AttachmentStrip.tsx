@@ -4,36 +4,66 @@ import { Image, Pressable, ScrollView, StyleSheet, View, type ViewStyle } from '
 import { visibleName } from '@/model/text/visibleText';
 import { Icon, type IconName } from '@/ui/Icon';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { fixedColors } from '@/ui/theme/fixedColors';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useOnChange } from '@/ui/useOnChange';
+import type { FileChoice } from './fileChoices';
 
-/** The attachments of a draft, each on an `AttachmentCard`. Cards that are added scroll into view. */
-export function AttachmentStrip({ children }: { children: ReactNode[] }) {
+interface StripProps {
+  /** An `AttachmentCard` for each file. */
+  children: readonly ReactNode[];
+  /** Chosen files that the phone still fetches. */
+  choices?: readonly FileChoice[];
+}
+
+/** The attachments of a draft. Cards that are added scroll into view. */
+export function AttachmentStrip({ children, choices = [] }: StripProps) {
   const styles = useStyles();
+  const cards = [
+    ...children,
+    ...choices.map((choice) => <ChoiceCard key={choice.id} choice={choice} />),
+  ];
   const scroller = useRef<ScrollView>(null);
-  const cardCount = useRef(children.length);
+  const cardCount = useRef(cards.length);
   // Without cards, there is no list that could report its size.
-  useOnChange(children.length === 0, () => {
+  useOnChange(cards.length === 0, () => {
     cardCount.current = 0;
   });
-  if (children.length === 0) return null;
+  if (cards.length === 0) return null;
   return (
     <ScrollView
       ref={scroller}
       horizontal
       onContentSizeChange={() => {
-        if (children.length > cardCount.current) scroller.current?.scrollToEnd();
-        cardCount.current = children.length;
+        if (cards.length > cardCount.current) scroller.current?.scrollToEnd();
+        cardCount.current = cards.length;
       }}
       showsHorizontalScrollIndicator={false}
       keyboardShouldPersistTaps="handled"
       style={[styles.strip, keepsItsSwipe]}
       contentContainerStyle={styles.cards}
     >
-      {children}
+      {cards}
     </ScrollView>
+  );
+}
+
+function ChoiceCard({ choice }: { choice: FileChoice }) {
+  const styles = useStyles();
+  const { t } = useTranslation();
+  return (
+    <AttachmentCard
+      name={choice.name}
+      label={`${choice.name}, ${t('loading')}`}
+      visual={
+        <View style={styles.visual}>
+          <Spinner aria-hidden />
+        </View>
+      }
+      onRemove={() => choice.end(true)}
+    />
   );
 }
 

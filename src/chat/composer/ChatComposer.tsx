@@ -46,6 +46,7 @@ export function ChatComposer(props: ChatComposerProps) {
       {props.editingQueued && <QueuedEditBanner onCancel={props.onCancelQueuedEdit} />}
       <UploadStrip
         uploadTasks={uploadTasks}
+        choices={props.choices}
         onCancelUpload={onCancelUpload}
         onPreviewUpload={onPreviewUpload}
       />

@@ -9,6 +9,7 @@ export function useChatComposerState(chat: Chat) {
   const { text } = useModelState(chat.draft);
   const returnNotice = useModelState(chat.draft.returnNotice);
   const { uploadTasks } = useModelState(chat.uploads);
+  const choices = useModelState(chat.uploads.choices);
   const { isStopping } = useModelState(chat.agentStop);
   const isUnderWay = useModelState(chat.sender, (sender) => sender.isSending);
   const awaitsWords = useModelState(chat.voice, (voice) => voice.isSending);
@@ -21,10 +22,11 @@ export function useChatComposerState(chat: Chat) {
     readOnlySession: readOnly,
   });
   const hasFailedUpload = uploadTasks.some(isStuck);
-  const canSend =
-    canManage && !hasFailedUpload && hasSendableComposerContent(text, uploadTasks.length);
+  const fileCount = uploadTasks.length + choices.length;
+  const canSend = canManage && !hasFailedUpload && hasSendableComposerContent(text, fileCount);
   return {
     uploadTasks,
+    choices,
     hasFailedUpload,
     isTyping,
     isStopping,

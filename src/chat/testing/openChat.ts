@@ -5,6 +5,7 @@ import { chatOf } from '@/chat/chatOf';
 import { startWaitingMessages } from '@/chat/sending/waitingMessages';
 import type { ChatWorkspace } from '@/chat/session/chatSessionContext';
 import { endAll } from '@/model/screen/whenever';
+import type { PickerFile } from '@/platform/pickers';
 import { isMachineOnline } from '@/sync/relay/status/machineConnection';
 import { accountDictationPorts } from '@/voice/dictation/accountDictationPorts';
 import { appMicrophone as microphone } from '@/voice/dictation/testing/scriptedMicrophone';
@@ -29,6 +30,8 @@ export function openChat(
   /** The keys of the alerts and toasts so far. */
   const alerts: string[] = [];
   const showAlert = (key: string) => void alerts.push(key);
+  /** The open choices of photos. */
+  const picking: ((photos: PickerFile[] | Error) => void)[] = [];
   const ports: ChatPorts = {
     ...accountChatPorts,
     t,
@@ -47,7 +50,11 @@ export function openChat(
           'repeatable',
         ),
       pickDocuments: unused,
-      pickMedia: unused,
+      pickMedia: () =>
+        new Promise((resolve, reject) => {
+          picking.push((picked) => (picked instanceof Error ? reject(picked) : resolve(picked)));
+        }),
+      reportsCancellation: true,
       makeThumbnail: async () => null,
       isOnline: isMachineOnline,
       alert: async (title) => showAlert(title),
@@ -75,6 +82,13 @@ export function openChat(
     ...chat,
     alerts,
     microphone,
+    /**
+     * Lets the phone finish fetching the photos that were chosen last, or fail. Without names, the person has closed the
+     * picker.
+     */
+    photosArrive: (...names: string[]) =>
+      picking.pop()?.(names.map((name) => ({ name, uri: `data:,${name}` }))),
+    photosFail: () => picking.pop()?.(new Error('unreadable_file')),
     cover: () => cover(),
     uncover(): void {
       cover = present();

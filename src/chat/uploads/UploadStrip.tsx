@@ -2,6 +2,7 @@ import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { AttachmentCard, AttachmentStrip, AttachmentVisual } from '@/chat/composer/AttachmentStrip';
+import type { FileChoice } from '@/chat/composer/fileChoices';
 import { keepsColors } from '@/platform/highContrast';
 import { Text } from '@/ui/Text';
 import { fixedColors } from '@/ui/theme/fixedColors';
@@ -12,15 +13,16 @@ import { useUploadAnnouncement } from './useUploadAnnouncement';
 
 export interface UploadStripProps {
   uploadTasks: readonly ChatUploadTask[];
+  choices?: readonly FileChoice[];
   onCancelUpload(taskId: string): void;
   onPreviewUpload?(task: ChatUploadTask): void;
 }
 
 /** The attachments of a chat's draft, with the progress of their uploads. */
-export function UploadStrip({ uploadTasks, ...actions }: UploadStripProps) {
+export function UploadStrip({ uploadTasks, choices, ...actions }: UploadStripProps) {
   useUploadAnnouncement(uploadTasks);
   return (
-    <AttachmentStrip>
+    <AttachmentStrip choices={choices}>
       {uploadTasks.map((task) => (
         <UploadCard key={task.id} task={task} {...actions} />
       ))}
@@ -28,7 +30,7 @@ export function UploadStrip({ uploadTasks, ...actions }: UploadStripProps) {
   );
 }
 
-type CardProps = Omit<UploadStripProps, 'uploadTasks'> & { task: ChatUploadTask };
+type CardProps = Omit<UploadStripProps, 'uploadTasks' | 'choices'> & { task: ChatUploadTask };
 
 function UploadCard({ task, onCancelUpload, onPreviewUpload }: CardProps) {
   const styles = useStyles();

@@ -36,6 +36,7 @@ async function composer() {
     alert: vi.fn<ChatUploadPorts['alert']>(),
     pickDocuments: vi.fn<ChatUploadPorts['pickDocuments']>(),
     pickMedia: vi.fn(),
+    reportsCancellation: false,
     makeThumbnail: async (_machine, _image, uri) => (uri ? `${uri}#small` : null),
     keepThumbnail: vi.fn(),
   } satisfies ChatUploadPorts;
@@ -264,6 +265,7 @@ test('a file that was uploaded while its chat was closed is shown when the chat 
     alert: vi.fn(),
     pickDocuments: unused,
     pickMedia: unused,
+    reportsCancellation: false,
     makeThumbnail: async () => null,
     keepThumbnail: vi.fn(),
   };

@@ -1,9 +1,22 @@
 import { expect, test, vi } from 'vitest';
 import { pickDocuments, pickMedia } from './index';
+import { windowClosed } from './openPicker';
 
-const device = vi.hoisted(() => ({ runtimePlatform: '', assets: [] as object[], quality: 0 }));
+const device = vi.hoisted(() => ({
+  runtimePlatform: '',
+  assets: [] as object[],
+  quality: 0,
+  chosen: undefined as unknown,
+}));
+const activity = vi.hoisted(() => ({ listener: (_activity: string) => {} }));
 const getDocumentAsync = vi.hoisted(() => vi.fn());
 vi.mock('@/platform/os', () => device);
+vi.mock('@/platform/appState', () => ({
+  subscribeAppActivity: (listener: typeof activity.listener) => {
+    activity.listener = listener;
+    return () => {};
+  },
+}));
 vi.mock('@/platform/files', () => ({
   cacheFolder: () => ({ write() {}, remove() {}, uriOf: (name: string) => `file:///${name}` }),
 }));
@@ -18,6 +31,7 @@ vi.mock('expo-image-picker', () => ({
   UIImagePickerPreferredAssetRepresentationMode: {},
   async launchImageLibraryAsync({ quality }: { quality: number }) {
     device.quality = quality;
+    await device.chosen;
     return device;
   },
 }));
@@ -46,6 +60,30 @@ test.each([
     expect(picked).toMatchObject(jpegName ? jpeg : { uri, name: fileName, mimeType });
     // Android's picker must not compress anything, because it would make a still picture of a GIF.
     expect(device.quality).toBe(runtimePlatform === 'android' ? 1 : quality);
+  },
+);
+
+test.each([
+  ['open', 'unreadable_file'],
+  ['closing', 'unreadable_file'],
+  ['closed', []],
+])(
+  "if Android replaces the app's window while the photo picker is %s, the choice ends with %j",
+  async (state, expected) => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    let answer = () => {};
+    Object.assign(device, {
+      assets: [],
+      chosen: new Promise<void>((resolve) => (answer = resolve)),
+    });
+    const picked = pickMedia({ quality: 1 }).catch((error) => error.message);
+    activity.listener('background');
+    if (state !== 'open') activity.listener('active');
+    if (state === 'closed') await vi.advanceTimersByTimeAsync(2000);
+    windowClosed();
+    vi.useRealTimers();
+    if (state === 'closed') answer();
+    expect(await picked).toEqual(expected);
   },
 );
 

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { Keyboard } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { AttachmentStrip } from '@/chat/composer/AttachmentStrip';
+import type { FileChoice } from '@/chat/composer/fileChoices';
 import { MessageImageGallery } from '@/files/gallery/MessageImageGallery';
 import { loadRoomAttachmentPreview } from '@/rooms/attachments/roomAttachmentDownload';
 import { FullScreenModal } from '@/ui/modal/FullScreenModal';
@@ -19,6 +20,7 @@ import {
 interface Props {
   roomId: string;
   attachments: readonly RoomPendingAttachment[];
+  choices?: readonly FileChoice[];
   onRemove(id: string): void;
   onRetry?(id: string): void;
   /** Called before a picture opens on the whole screen, over the composer. */
@@ -26,7 +28,8 @@ interface Props {
 }
 
 /** The files of the message that is being written. */
-export function RoomAttachmentStrip({ roomId, attachments, onPreview, ...actions }: Props) {
+export function RoomAttachmentStrip(props: Props) {
+  const { roomId, attachments, choices, onPreview, ...actions } = props;
   const { t } = useTranslation();
   const [preview, setPreview] = useState<RoomDraftImageGallery | null>(null);
 
@@ -46,7 +49,7 @@ export function RoomAttachmentStrip({ roomId, attachments, onPreview, ...actions
 
   return (
     <>
-      <AttachmentStrip>{attachments.map(drawCard)}</AttachmentStrip>
+      <AttachmentStrip choices={choices}>{attachments.map(drawCard)}</AttachmentStrip>
       {preview && (
         <RoomDraftImageViewer roomId={roomId} preview={preview} onClose={() => setPreview(null)} />
       )}

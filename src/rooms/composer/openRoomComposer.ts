@@ -33,7 +33,7 @@ const openModel = lastingModels<RoomComposerModel, FieldInputs>();
 
 /**
  * Opens the composer's model for an account in a room. If the composer closes during a dictation,
- * the model keeps working until the dictated text has arrived.
+ * or while the phone fetches chosen photos, the model keeps working until they have arrived.
  */
 export const openRoomComposer = (
   accountId: string,

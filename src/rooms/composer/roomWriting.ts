@@ -213,23 +213,23 @@ export function createRoomWriting({ upload, findFile, createId, drafts }: RoomWr
 
     /**
      * Adds the files that the person chooses, up to the limit of a message, even if the room is
-     * closed meanwhile. Resolves to whether all files were added. Rejects if `choose` does.
+     * closed meanwhile. Resolves to the added files, and to whether these are all. Rejects if `choose` does.
      */
-    async addFiles(choose: () => Promise<readonly RoomAttachmentSource[]>): Promise<boolean> {
+    async addFiles(choose: () => Promise<readonly RoomAttachmentSource[]>) {
       openPickers += 1;
       const sources = await choose().finally(() => {
         openPickers -= 1;
       });
-      if (isClosed) return true;
+      if (isClosed) return { added: [], tookAll: true };
       const { attachments } = getState();
-      const cards = sources
+      const added = sources
         .slice(0, Math.max(0, ROOM_MESSAGE_MAX_ATTACHMENTS - attachments.length))
         .map((source): RoomPendingAttachment => {
           return { ...source, id: createId(), attachmentId: null, status: 'uploading' };
         });
-      setState({ attachments: [...attachments, ...cards] });
-      cards.forEach(uploads.begin);
-      return cards.length === sources.length;
+      setState({ attachments: [...attachments, ...added] });
+      added.forEach(uploads.begin);
+      return { added, tookAll: added.length === sources.length };
     },
     retryFile(id: string): void {
       const card = getState().attachments.find((one) => one.id === id);

@@ -82,6 +82,8 @@ export class PhoneWire {
   }
 
   readonly fetch = async (url: string, request: RequestInit = {}): Promise<Response> => {
+    // A chosen file is read on the phone itself.
+    if (url.startsWith('data:')) return fetch(url);
     const { pathname, search } = new URL(url);
     const call = { name: `${request.method ?? 'GET'} ${pathname}`, url: pathname + search };
     const exchange = async () => {

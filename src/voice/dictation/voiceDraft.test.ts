@@ -34,6 +34,8 @@ function composer({ inRoom = false } = {}) {
   const type = (text: string) => input.setState({ text });
   /** While this is set, an input method is composing a word. */
   const writing: { end?: Promise<void> } = {};
+  /** While this is set, the phone fetches the photos that the person has chosen. */
+  const photos: { ended?: Promise<boolean> } = {};
   const requests: ({ path: string; body: unknown } & ReturnType<typeof later<unknown>>)[] = [];
   const call = ((path, request) => {
     const answer = later<unknown>();
@@ -48,6 +50,7 @@ function composer({ inRoom = false } = {}) {
       subscribe: input.subscribe,
       write: type,
       whenWritten: async () => writing.end,
+      awaitedFiles: () => photos.ended,
       onDictated() {},
     },
     {
@@ -73,6 +76,7 @@ function composer({ inRoom = false } = {}) {
     requests,
     type,
     writing,
+    photos,
     checkSignIn,
     becomeReady,
     text: () => input.getState().text,
@@ -575,6 +579,21 @@ describe('"send"', () => {
     expect([sent, field.text()]).toEqual([['abc\n你好'], 'Next']);
   });
 
+  it('leaves the message as it is if the next one is dictated while the message waits for photos', async () => {
+    const field = composer();
+    const { sent, send } = sendFrom(field);
+    const photos = later<boolean>();
+    field.photos.ended = photos.promise;
+    void send();
+    await field.listen('next');
+    await field.stop();
+    field.requests[0]?.resolve({ draft: 'A, B, C. Next.' });
+    await pass();
+    photos.resolve(true);
+    await pass();
+    expect([sent, field.text()]).toEqual([['abc'], 'next']);
+  });
+
   it.each([
     ['corrects', 'abc\n一', 'abc\n一三'],
     ['replaces', 'new', 'new'],
@@ -605,6 +624,15 @@ describe('"send"', () => {
     const isSending = false;
     const error = 'voice_words_missed';
     expect(field.voice.getState()).toMatchObject({ phase: 'error', error, isSending });
+  });
+
+  it('tells nobody about a message that was to have only photos, if these could not be fetched', async () => {
+    const field = composer();
+    field.type('');
+    field.photos.ended = Promise.resolve(false);
+    await field.voice.send(() => true);
+    field.voice.stop();
+    expect(field.microphone.told).toEqual([]);
   });
 
   const unsent = ['Talk: voice_unsent'];

@@ -11,7 +11,7 @@ export interface VoiceDraftState {
   error: string;
   /** The dictated text without the draft around it. */
   transcript: string;
-  /** Whether a sent message is still in the composer, because its last words are on their way. */
+  /** Whether a sent message is still in the composer, because its last words or files are on their way. */
   isSending: boolean;
 }
 
@@ -30,6 +30,11 @@ export interface VoiceDraftTarget {
   write(text: string): void;
   /** Resolves once no input method is composing a word in the composer. */
   whenWritten(): Promise<void>;
+  /**
+   * Resolves when the files that the person has chosen are in the composer, to false if some are missing. Undefined if
+   * no files are on their way.
+   */
+  awaitedFiles(): Promise<boolean> | undefined;
   /** Called when a dictation is over and all its words are in the draft. */
   onDictated(): void;
 }
@@ -56,9 +61,9 @@ export interface VoiceDraft extends ScreenModel<VoiceDraftState> {
    */
   stopRecording(options?: { skipRefine?: boolean }): Promise<boolean>;
   /**
-   * For the "send" button. Without a dictation, `deliver` is called at once. Otherwise this closes the microphone, and
-   * calls `deliver` when all words of the message are in the composer. `deliver` is never called if words are missing,
-   * or if the person changes the message or presses "send" again before that.
+   * For the "send" button. If nothing is on its way, `deliver` is called at once. Otherwise this closes the microphone,
+   * and calls `deliver` when all words and files of the message are in the composer. `deliver` is never called if
+   * something is missing, or if the person changes the message or presses "send" again before that.
    *
    * `deliver` gets the length of the message. What was written since may stand behind it. It returns undefined if the
    * message can't be sent.
@@ -66,8 +71,8 @@ export interface VoiceDraft extends ScreenModel<VoiceDraftState> {
   send(deliver: (length: number) => unknown): Promise<unknown>;
   /**
    * To be called when the composer is out of sight. Closes the microphone. The promise resolves when the
-   * last words are in the composer, and a message that waited for them was delivered. Returns undefined if there is
-   * nothing to wait for.
+   * last words and files are in the composer, and a message that waited for them was delivered. Returns undefined if
+   * there is nothing to wait for.
    */
   leave(): Promise<unknown> | undefined;
   /** To be called when the conversation is in front. Call the returned function when the person leaves it. */

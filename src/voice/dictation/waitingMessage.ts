@@ -1,17 +1,17 @@
 import type { DictatedText, Place } from './dictatedText';
 
 interface Ports {
-  /** Resolves when the last words of all dictations are in the text, to false if words are missing. */
-  allWritten(): Promise<boolean>;
+  /** Resolves when the last words and files are in the composer, to false if some are missing. */
+  allArrived(): Promise<boolean>;
   onChange(isWaiting: boolean): void;
   /** Tells a person who has left the conversation that their message is still in the composer. */
   tellUnsent(): void;
 }
 
 /**
- * The message that was sent while its last words are on their way. Meanwhile, the composer's text begins with it.
+ * The message that was sent while its last words or files are on their way. Meanwhile, the composer's text begins with it.
  *
- *   "send" ──▶ waiting ──all words are there──▶ delivered
+ *   "send" ──▶ waiting ──all has arrived──▶ delivered
  *                 ├──"send" is pressed again──▶ waiting, with all that was written since
  *                 └──the person changes it, or something is missing──▶ unsent
  *
@@ -57,7 +57,7 @@ export function createWaitingMessage(text: DictatedText, ports: Ports) {
       const own = text.addPlace();
       end = own;
       ports.onChange(true);
-      const isComplete = await ports.allWritten();
+      const isComplete = await ports.allArrived();
       if (end !== own) return undefined;
       // If the message stays, what was written since must not continue its last line.
       text.endLine(own);

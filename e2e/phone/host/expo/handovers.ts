@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { copyFileSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { basename, extname, join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import type { PhonePlatform } from '../../phone';
 import type { Disk } from '../disk';
@@ -10,6 +11,8 @@ import type { Parts } from './expoModules';
 import { uriOf } from './fileSystem';
 import { GRANTED } from './permissions';
 import type { createPictures } from './pictures';
+
+const FETCHING_MS = 1000;
 
 const TYPES: Record<string, string> = {
   '.png': 'image/png',
@@ -77,6 +80,8 @@ export function handovers(
           canceled: false,
           assets: await Promise.all(
             files.map(async (file) => {
+              // The picker has already closed. A phone may still have to fetch the photo from a cloud.
+              await pause(FETCHING_MS);
               const { uri, path, name, size, type } = copy(file, 'ImagePicker');
               const isVideo = type.startsWith('video/');
               // With a `quality` below 1, Android compresses every picture except a PNG, even an animated
