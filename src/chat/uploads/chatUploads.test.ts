@@ -10,6 +10,11 @@ import { type ChatUploadPorts, createChatUploads } from './chatUploads';
 import { mediaSources } from './uploadSources';
 import type { ChatUploadSource } from './uploadTask';
 
+vi.mock('@/platform/files', async (load) => ({
+  ...(await load<object>()),
+  LARGEST_IN_MEMORY: 600 * 1024 * 1024,
+}));
+
 /** The size of the first chunk. */
 const CHUNK = 24_576;
 
@@ -402,6 +407,32 @@ test('files that are picked after the chat was closed are ignored', async () => 
   });
   await uploads.handleAttachNativeFile();
   for (const call of [changed, send, alert]) expect(call).not.toHaveBeenCalled();
+});
+
+test('large files are uploaded one after the other, and too large ones are not read', async () => {
+  const { uploads, tasks, alert } = await composer();
+  const read: string[] = [];
+  const end: (() => void)[] = [];
+  const sized = (name: string, megabytes: number) =>
+    file(name, '', {
+      size: megabytes * 1024 * 1024,
+      readBytes() {
+        read.push(name);
+        return new Promise((_, reject) => end.push(() => reject(new Error('EIO'))));
+      },
+    });
+  void uploads.addFiles([
+    sized('a.mp4', 200),
+    sized('b.png', 50),
+    ...['c.jpg', 'd.jpg'].map((name) => sized(name, 5)),
+    sized('e.mov', 1500),
+  ]);
+  await vi.waitUntil(() => tasks().length === 4, 10_000);
+  expect(read).toEqual(['a.mp4', 'c.jpg', 'd.jpg']);
+  expect(alert).toHaveBeenCalledExactlyOnceWith('上传失败', '文件过大（最大 600.0 MB）：\ne.mov');
+  end[0]?.();
+  await vi.waitUntil(() => read.length === 4);
+  expect(read.at(-1)).toBe('b.png');
 });
 
 test('pictures of the same name keep their own thumbnails; a HEIC picture is a file', async () => {

@@ -3,7 +3,7 @@ import type { FileUploadSource } from '@/files/transfer/upload';
 import { inferMimeTypeFromName } from '@/model/message/mediaTypes';
 import { base64ToBytes } from '@/model/text/base64';
 import { addressOfFile, readChosenFile } from '@/platform/fileDrop';
-import { readFileBytes } from '@/platform/files';
+import { readFileBytes, readFileSize } from '@/platform/files';
 import type { PickerFile } from '@/platform/pickers';
 import type { ChatUploadSource } from './uploadTask';
 
@@ -38,6 +38,10 @@ export function mediaSources(items: readonly PickerFile[], pickedAt: number): Ch
     return documentSource({ uri, name: name || invented, mimeType });
   });
 }
+
+/** In bytes; 0 if unknown. */
+export const sizeOfSource = async ({ size, uri }: ChatUploadSource): Promise<number> =>
+  size || (uri ? readFileSize(uri) : 0);
 
 export async function readSource(source: ChatUploadSource): Promise<Uint8Array<ArrayBuffer>> {
   const bytes = await bytesOf(source);

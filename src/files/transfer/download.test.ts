@@ -10,6 +10,10 @@ import { downloadRemoteFile, downloadRemoteFolder, type SaveFile } from './downl
 import { readRemoteFileBytes, readRemoteImagePreviewBase64 } from './readRemoteFile';
 
 vi.mock('@/platform/appState', { spy: true });
+vi.mock('@/platform/files', async (load) => ({
+  ...(await load<object>()),
+  LARGEST_IN_MEMORY: 30 * 1024 * 1024,
+}));
 
 const MIB = 1024 * 1024;
 const sha256 = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex');
@@ -96,6 +100,7 @@ test.each([
   ],
   ['the answer is empty when the connection returns', [abc, lost, null], 'download_incomplete'],
   ['the connection stays lost', [abc, ...Array(6).fill(lost), def], 'Client disconnected'],
+  ['it does not fit into memory', [chunk('abc', 31 * MIB), def], 'file_too_large:31457280'],
   ['the machine is offline from the start', [away, abc, def], 'machine_offline'],
 ])('reading a file, if %s', async (_, answers, outcome) => {
   vi.useFakeTimers();
