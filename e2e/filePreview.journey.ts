@@ -7,7 +7,10 @@ import { previewPath, serviceWithFiles } from './support/attachmentPreview';
 
 const openApp = phoneApp();
 
-async function openPreview(params: Record<string, string>, files?: Record<string, string>) {
+async function openPreview(
+  params: Record<string, string>,
+  files?: Record<string, string | Uint8Array>,
+) {
   const service = await serviceWithFiles(files);
   return openApp({ path: previewPath(params), service, signedIn: true, language: 'en' });
 }
@@ -135,6 +138,31 @@ test('a page that keeps reloading itself is shown without its scripts', async ()
   await pageInFrames(page, 'html-preview').getByRole('heading', { name: 'At rest' }).waitFor();
 });
 
+/** Zooms the picture in the middle of the page to about eight times its size. */
+async function spreadFingers(page: Page) {
+  const touch = await page.context().newCDPSession(page);
+  for (const [step, spread] of [10, 14, 18, 22, 26, 30, 35, 40, 80, 160, 360].entries()) {
+    await touch.send('Input.dispatchTouchEvent', {
+      type: step === 0 ? 'touchStart' : 'touchMove',
+      touchPoints: [-1, 1].map((side, id) => ({ id, x: 195, y: 420 + side * spread })),
+    });
+    await page.evaluate(() => new Promise(requestAnimationFrame));
+  }
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+}
+
+test('a long screenshot can be zoomed until each of its pixels fills a point', async () => {
+  // The header of this GIF says 960 × 6000. The picture itself has one black pixel.
+  const gif = Buffer.from('R0lGODlhwANwF4AAAAAAAAAAACwAAAAAAQABAAACAkQBADs=', 'base64');
+  const { page } = await openPreview({ path: '~/long.gif' }, { 'long.gif': gif });
+  const picture = page.getByRole('img', { name: 'long.gif' }).first();
+  const height = async () => (await picture.boundingBox())?.height;
+  await expect.poll(height).toBeGreaterThan(0);
+  await spreadFingers(page);
+  await spreadFingers(page);
+  await expect.poll(height).toBeCloseTo(6000, 0);
+});
+
 test('the gallery opens at the pressed picture, zooms, saves, and closes after a tap beside the picture', async () => {
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20">
     <script>console.log('ran')</script></svg>`;
@@ -153,15 +181,7 @@ test('the gallery opens at the pressed picture, zooms, saves, and closes after a
   const original = await readFile(join(service.folder, 'atlas-web/docs/visits.png'));
   expect([name, bytes.equals(original)]).toEqual(['visits.png', true]);
 
-  const touch = await page.context().newCDPSession(page);
-  for (const [step, spread] of [10, 14, 18, 22, 26, 30, 35, 40, 80, 160, 360].entries()) {
-    await touch.send('Input.dispatchTouchEvent', {
-      type: step === 0 ? 'touchStart' : 'touchMove',
-      touchPoints: [-1, 1].map((side, id) => ({ id, x: 195, y: 420 + side * spread })),
-    });
-    await page.evaluate(() => new Promise(requestAnimationFrame));
-  }
-  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await spreadFingers(page);
   await expect.poll(async () => (await picture.boundingBox())?.width).toBeCloseTo(5 * 390, 0);
 
   await at(page, 'gallery-previous').click();

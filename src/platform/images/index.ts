@@ -5,6 +5,8 @@ type Picture = ImageBitmap | OffscreenCanvas;
 export const makeThumbnail = (uri: string, { width, quality }: ThumbnailOptions) =>
   editToJpeg(uri, [{ resize: { width } }], quality);
 
+export const reloadsForZoom: boolean = false;
+
 /** Throws an error for a file that is not a picture. */
 export async function readPictureSize(uri: string): Promise<PictureSize> {
   const image = new Image();

@@ -1,0 +1,50 @@
+import { useState } from 'react';
+import { Image, type ImageLoadEvent } from 'react-native';
+import { useTheme } from '@/ui/theme/theme';
+import type { Size } from './imageBackdrop';
+
+/** An iPhone loads no more pixels than a view has room for. So the view is this many times larger, and scaled down. */
+const ENLARGEMENT = 4;
+
+interface Props extends Size {
+  uri: string;
+  onLoad: (event: ImageLoadEvent) => void;
+}
+
+/**
+ * Loads a picture with all its pixels, and covers the smaller copy that a phone loads by itself. This is only for the
+ * picture that the person is zooming: an Android phone has no memory for several large ones.
+ */
+export function AllPixels({ uri, width, height, onLoad }: Props) {
+  const { bg } = useTheme().colors;
+  const [isDrawn, setIsDrawn] = useState(false);
+  const [isTooLarge, setIsTooLarge] = useState(false);
+  // The smaller copy stays in view.
+  if (isTooLarge) return null;
+  return (
+    <Image
+      source={{ uri }}
+      resizeMode="contain"
+      resizeMethod="none"
+      fadeDuration={0}
+      onLoad={(event) => {
+        setIsDrawn(true);
+        onLoad(event);
+      }}
+      // Either the phone's memory can't hold the picture, or Android refuses to draw it, because it takes more than 100 MB
+      // (25 million pixels). React Native catches this refusal, and reports it here.
+      onError={() => setIsTooLarge(true)}
+      style={{
+        position: 'absolute',
+        top: 0,
+        left: 0,
+        width: width * ENLARGEMENT,
+        height: height * ENLARGEMENT,
+        transform: [{ scale: 1 / ENLARGEMENT }],
+        transformOrigin: 'top left',
+        // The smaller copy must not shine through a transparent picture.
+        backgroundColor: isDrawn ? bg : undefined,
+      }}
+    />
+  );
+}
