@@ -4,6 +4,7 @@ import type { Project } from '@/model/project/project';
 import { readProject } from '@/model/read/readProject';
 import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
 import type { Session } from '@/model/session/session';
+import { deepEqual } from '@/model/value/deepEqual';
 import type { Database } from '@/platform/database/types';
 import { publishEveryReadySession } from '@/storage/bodies/personalSessionBodySchema';
 import {
@@ -315,12 +316,12 @@ export class MobileSQLiteStore {
     await this.write('UPDATE machines SET name = ? WHERE id = ?', name, machineId);
   }
 
-  /** Replaces all stored machines. */
+  /** Replaces all stored machines, also if only their order has changed. */
   async putMachines(machines: readonly Machine[]): Promise<void> {
     const rows = machines.map(machineToRow);
     await withWriteTransaction(await this.opener(), async (statements) => {
-      const before = await statements.all<object>(`SELECT ${names(machineColumns)} FROM machines`);
-      if (areSameRows(before, rows)) return;
+      const before = await statements.all<object>(SELECT_MACHINES);
+      if (deepEqual(before.map(Object.values), rows)) return;
       await statements.run('DELETE FROM machines');
       await statements.run(
         `INSERT OR REPLACE INTO machines (${names(machineColumns)})
