@@ -12,6 +12,7 @@ import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
 import {
   listQuickSwitcherItems,
   type QuickSwitcherItem,
+  searchQuickSwitcherItems,
 } from '@/shell/shortcuts/quickSwitcherItems';
 import { Field } from '@/ui/input/Field';
 import { BottomSheet } from '@/ui/modal/BottomSheet';
@@ -72,10 +73,11 @@ function Search({ fieldRef, onOpen }: SearchProps) {
   const answer = useListAnswer('machines', 'projects', 'sessions');
   const hasNoRecords = sessions.length + projects.length + machines.length === 0;
   const [search, setSearch] = useState('');
-  const items = useMemo(
-    () => listQuickSwitcherItems({ sessions, projects, machines }, search, t),
-    [sessions, projects, machines, search, t],
+  const all = useMemo(
+    () => listQuickSwitcherItems({ sessions, projects, machines }, t),
+    [sessions, projects, machines, t],
   );
+  const items = useMemo(() => searchQuickSwitcherItems(all, search), [all, search]);
 
   return (
     <>

@@ -12,13 +12,11 @@ import type { Session } from '@/model/session/session';
 import { joinFacts } from '@/model/text/joinFacts';
 import { listedName } from '@/projects/session-row/untitled';
 
-export type QuickSwitcherItem = { title: string; subtitle: string } & (
+/** `name` is the item's own name. For a project, `title` also has the machine's name. */
+export type QuickSwitcherItem = { name: string; title: string; subtitle: string } & (
   | { kind: 'session' | 'machine'; id: string }
   | { kind: 'project'; machineId: string; workDir: string }
 );
-
-/** How many sessions, projects and machines are searched, and how many results are shown. */
-const MOST = { sessions: 30, projects: 20, machines: 20, shown: 24 };
 
 interface Account {
   sessions: readonly Session[];
@@ -26,51 +24,68 @@ interface Account {
   machines: readonly Pick<Machine, 'id' | 'name' | 'online' | 'role' | 'ownerName'>[];
 }
 
+type QuickSwitcherItems = Record<keyof Account, QuickSwitcherItem[]>;
+
 /**
- * Sessions, then projects by their latest activity, then machines. "Project" and "Machine · Online" are the same in
- * every language, like the kind that is drawn in front of each row.
+ * Everything that the quick switcher can open, projects by their latest activity. "Project" and "Machine · Online" are
+ * the same in every language, like the kind that is drawn in front of each row.
  */
-export function listQuickSwitcherItems(
-  account: Account,
-  search: string,
-  t: TFunction,
-): QuickSwitcherItem[] {
+export function listQuickSwitcherItems(account: Account, t: TFunction): QuickSwitcherItems {
   const owners = new Map(account.machines.map((machine) => [machine.id, sharedBy(machine, t)]));
   const machineNames = new Map(account.machines.map(({ id, name }) => [id, name]));
   const sessions = filterProjectSessions(account.sessions);
   const projects = sortProjects(groupSessionsIntoProjects(sessions, account.projects));
 
-  const items: QuickSwitcherItem[] = [
-    ...sessions.slice(0, MOST.sessions).map((session) => ({
-      kind: 'session' as const,
-      id: session.id,
-      title: listedName(session, t),
-      subtitle: joinFacts(
-        machineNames.get(session.machineId) || session.machineName,
-        owners.get(session.machineId),
-        session.workDir,
-      ),
-    })),
-    ...projects.slice(0, MOST.projects).map((project) => ({
-      kind: 'project' as const,
+  return {
+    sessions: sessions.map((session) => {
+      const name = listedName(session, t);
+      const machine = machineNames.get(session.machineId) || session.machineName;
+      const subtitle = joinFacts(machine, owners.get(session.machineId), session.workDir);
+      return { kind: 'session', id: session.id, name, title: name, subtitle };
+    }),
+    projects: projects.map((project) => ({
+      kind: 'project',
       machineId: project.machineId,
       workDir: project.workDir,
+      name: project.dirName,
       title: getProjectDisplayName(project),
       subtitle: joinFacts(
         project.machineName || machineNames.get(project.machineId) || 'Project',
         owners.get(project.machineId),
       ),
     })),
-    ...account.machines.slice(0, MOST.machines).map(({ id, name, online }) => ({
-      kind: 'machine' as const,
-      id,
-      title: name || t('machine'),
-      subtitle: joinFacts(online ? 'Machine · Online' : 'Machine · Offline', owners.get(id)),
-    })),
-  ];
+    machines: account.machines.map(({ id, name: ownName, online }) => {
+      const name = ownName || t('machine');
+      const subtitle = joinFacts(online ? 'Machine · Online' : 'Machine · Offline', owners.get(id));
+      return { kind: 'machine', id, name, title: name, subtitle };
+    }),
+  };
+}
 
+const MOST_SHOWN = 24;
+const MOST_PROJECTS_WITHOUT_SEARCH = 20;
+
+/** Returns the rows to show: sessions, then projects, then machines. */
+export function searchQuickSwitcherItems(
+  { sessions, projects, machines }: QuickSwitcherItems,
+  search: string,
+): QuickSwitcherItem[] {
   const query = search.trim().toLowerCase();
-  return items
-    .filter(({ title, subtitle }) => `${title} ${subtitle}`.toLowerCase().includes(query))
-    .slice(0, MOST.shown);
+  if (!query) {
+    const firstProjects = projects.slice(0, MOST_PROJECTS_WITHOUT_SEARCH);
+    return [...sessions, ...firstProjects, ...machines].slice(0, MOST_SHOWN);
+  }
+  const matches = (text: string) => text.toLowerCase().includes(query);
+  const found = [...sessions, ...projects, ...machines].filter(({ title, subtitle }) =>
+    matches(`${title} ${subtitle}`),
+  );
+  // The name of a project or machine also finds its sessions, perhaps hundreds. So up to half of the rows are kept for
+  // projects and machines that have the searched name themselves. Of these, the shortest names come first: "api" finds
+  // the project "api" also if many names like "billing-api" contain the word.
+  const named = found
+    .filter(({ kind, name }) => kind !== 'session' && matches(name))
+    .sort((a, b) => a.name.length - b.name.length);
+  const shown = new Set(named.slice(0, MOST_SHOWN / 2));
+  for (const item of found) if (shown.size < MOST_SHOWN) shown.add(item);
+  return found.filter((item) => shown.has(item));
 }
