@@ -20,18 +20,18 @@ import { Button } from '@/ui/input/Button';
 import { Card } from '@/ui/list/Card';
 import { FloatingSheet } from '@/ui/modal/FloatingSheet';
 import { LoadState } from '@/ui/status/LoadState';
-import { tell } from '@/ui/status/tell';
 import { useLiveText } from '@/ui/status/useLiveText';
 import { MaxFontScale, Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { useBriefLock } from '@/ui/useBriefLock';
 import { useModel, useModelState } from '@/ui/useModel';
 import { AgentChoice } from './AgentChoice';
+import { describeAddingFailures, tellAddingFailures } from './addingFailures';
 import {
   type AgentAdding,
   type AgentAddingState,
-  addingFailure,
   createAgentAdding,
+  NO_CONNECTION,
 } from './agentAdding';
 
 type Params = { roomId: string; createdAgentId: string };
@@ -55,7 +55,7 @@ export function AddRoomAgentScreen() {
                 pathname: '/(main)/agents/[agentId]/settings',
                 params: { agentId },
               }),
-            tellFailure: (failure) => tell(failure, 'spaces_add_agent'),
+            tellFailures: tellAddingFailures,
           }),
         inputs,
       ),
@@ -178,34 +178,32 @@ function Choices({ state, adding }: PartProps) {
   );
 }
 
-/** The submit button, with a note and errors. */
+/** The submit button, with a note and the agents that could not be added. */
 function Footer({ state, adding }: PartProps) {
-  const { error, addingId } = state;
   const { t } = useTranslation();
   const { colors } = useTheme();
-  const { pending, canSubmit } = adding.derive(state, useModelState(adding.selection));
+  const selecting = useModelState(adding.selection);
+  const { pending, canSubmit, failures } = adding.derive(state, selecting);
   const count = pending.length;
-  useLiveText(!!error && t(addingFailure(error)));
+  const isConnected = !failures.includes(NO_CONNECTION);
+  const failure = describeAddingFailures(t, failures, selecting.agents);
+  useLiveText(failure);
   return (
     <View style={[styles.footer, { borderTopColor: colors.groupedSeparator }]}>
-      {error && (
+      {failures.length > 0 && (
         <View accessibilityLiveRegion="polite">
           <LoadState
             compact
-            state={error === 'add' ? 'failed' : 'offline'}
-            text={t(addingFailure(error))}
+            state={isConnected ? 'failed' : 'offline'}
+            text={failure}
             testID="agent-add-error"
           >
-            {error === 'add' ? (
-              <Button pill tone="secondary" label={t('retry')} onPress={adding.submit} />
-            ) : (
-              <Button
-                pill
-                tone="secondary"
-                label={t('reconnect_action')}
-                onPress={adding.reconnect}
-              />
-            )}
+            <Button
+              pill
+              tone="secondary"
+              label={t(isConnected ? 'retry' : 'reconnect_action')}
+              onPress={isConnected ? adding.submit : adding.reconnect}
+            />
           </LoadState>
         </View>
       )}
@@ -214,7 +212,7 @@ function Footer({ state, adding }: PartProps) {
       </Text>
       <Button
         label={count ? t('agents_room_add_selected', { count }) : t('agents_room_select_prompt')}
-        busy={!!addingId}
+        busy={!!state.addingId}
         disabled={!canSubmit}
         onPress={adding.submit}
         testID="agent-add-submit"

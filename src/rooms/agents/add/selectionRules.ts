@@ -51,15 +51,6 @@ export function selectionHindrance(
   return isSelectionFull(capacity, chosen) ? 'limit' : null;
 }
 
-/** Adds the agents one after the other. Stops at the first failure and then resolves to false. */
-export async function submitRoomAgentSelection<Chosen>(
-  agents: readonly Chosen[],
-  add: (agent: Chosen) => Promise<boolean>,
-): Promise<boolean> {
-  for (const agent of agents) if (!(await add(agent))) return false;
-  return true;
-}
-
 interface ExpectedBinding {
   roomId: string;
   agentIdentityId: string;
