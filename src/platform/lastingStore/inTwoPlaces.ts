@@ -1,4 +1,5 @@
 import { inBatches } from '@/model/async/inBatches';
+import { hashOf } from '@/model/text/hashOf';
 import type { DocumentStore } from '@/platform/keyValue/types';
 import type { LastingStore } from './types';
 
@@ -21,15 +22,6 @@ const timeOf = (text = ''): number => Number(TIME.exec(text)?.[1] ?? 0);
 /** Adds the time to an object's text, as one more property. Earlier versions of the app ignore and drop it. */
 const withTime = (text: string, time: number): string =>
   `{"writtenAt":${time}${text === '{}' ? '' : ','}${text.slice(1)}`;
-
-/** A number that is almost always different for two texts. */
-function hashOf(text: string): number {
-  let hash = 0;
-  for (let index = 0; index < text.length; index += 1) {
-    hash = (Math.imul(hash, 31) + text.charCodeAt(index)) | 0;
-  }
-  return hash;
-}
 
 /** The key in localStorage for the time at which a text from an earlier version of the app was last replaced. */
 const replacedAt = (key: string) => `${key}:replacedAt`;

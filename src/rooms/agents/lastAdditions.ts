@@ -54,6 +54,5 @@ export function lastAddition({ rooms }: RoomAgentPorts, roomId: string, agentId:
       additions.update((all) =>
         onlyRecent({ ...all, [key]: { ...addition, notedAt: Date.now() } }),
       ),
-    forget: (): void => additions.update(({ [key]: _, ...others }) => others),
   };
 }
