@@ -19,7 +19,7 @@ interface Props {
 /** A room in which an agent takes part, with the agent's work mode. */
 export function AgentParticipationRoomRow({ session, room, onPress }: Props) {
   const styles = useStyles();
-  const { name, time, preview, mode } = useAgentRoom(session, room);
+  const { isAsking, name, time, preview, mode } = useAgentRoom(session, room);
   return (
     <Pressable
       role="button"
@@ -41,7 +41,10 @@ export function AgentParticipationRoomRow({ session, room, onPress }: Props) {
           <Text step="secondary" tone="secondary" numberOfLines={1} style={styles.fill}>
             {preview}
           </Text>
-          <RoomAgentStatusLabel participation={roomActivationModeToParticipation(mode)} />
+          {/* Beside the mode, there would be too little room for "Approval needed". */}
+          {!isAsking && (
+            <RoomAgentStatusLabel participation={roomActivationModeToParticipation(mode)} />
+          )}
         </View>
       </View>
     </Pressable>

@@ -30,7 +30,7 @@ function DrawnRow({ agent, list, relayPhase }: Props) {
   const { t } = useTranslation();
   const [menu, setMenu] = useState<'actions' | 'delete' | null>(null);
   const { id, displayName: name, pinnedAt } = agent;
-  const { isOffline, hasUnread, rooms, spoken } = useAgentRow(agent, relayPhase);
+  const { isOffline, hasUnread, question, rooms, spoken } = useAgentRow(agent, relayPhase);
 
   return (
     <>
@@ -50,6 +50,7 @@ function DrawnRow({ agent, list, relayPhase }: Props) {
           agent={agent}
           isOffline={isOffline}
           rooms={rooms}
+          question={question}
           avatarSize={44}
           nameStep="body"
           nameStyle={styles.name}

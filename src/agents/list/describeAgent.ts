@@ -7,15 +7,19 @@ export const describeAgent = (
   name: string,
   isOffline: boolean,
   { active, total }: AgentRoomParticipationSummary,
+  question: string | false,
 ): string =>
   [
     isOffline
       ? t('spaces_agent_status_accessibility', { name, status: t('spaces_agent_status_offline') })
       : name,
+    question,
     active === total
       ? t('agents_room_count', { count: total })
       : t('agents_active_room_count_accessibility', { active, total }),
-  ].join(', ');
+  ]
+    .filter(Boolean)
+    .join(', ');
 
 /** The colour of the number of rooms: a warning if the agent is active in none of them. */
 export const participationTone = ({ active, total }: AgentRoomParticipationSummary) =>

@@ -1,5 +1,6 @@
 import { type ComponentType, useEffect, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
 import { ChatScreen, type ChatScreenProps } from '@/chat/ChatScreen';
 import { RoomWorkspaceActivityContext } from '@/chat/RoomWorkspaceActivityContext';
 import type { Room } from '@/model/room/room';
@@ -10,6 +11,7 @@ import { useAppIsSeen } from '@/sync/relay/status/useAppIsSeen';
 import { Button } from '@/ui/input/Button';
 import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 import { LoadState } from '@/ui/status/LoadState';
+import { StatusDot } from '@/ui/status/StatusDot';
 import { RoomAgentModeContext } from './RoomAgentModeContext';
 import type { RoomWorkspaceAgent } from './roomWorkspacePages';
 
@@ -85,13 +87,25 @@ function RemovedAgent({ name, onClose }: { name: string; onClose(): void }) {
   );
 }
 
+interface AvatarProps {
+  agent: RoomWorkspaceAgent;
+  size: number;
+  /** Marked with a dot: the agent waits for the person's answer. */
+  question?: string | false;
+}
+
 /**
  * The picture of an agent or, without one, the initial of the agent's name. The owner's initial
  * would be the same for all agents here, because they belong to one person.
  */
-export function WorkspaceAgentAvatar({ agent, size }: { agent: RoomWorkspaceAgent; size: number }) {
+export function WorkspaceAgentAvatar({ agent, size, question }: AvatarProps) {
   const { name, avatar, ownerAvatar } = agent;
   return (
-    <RoomIdentityAvatar agent name={name} avatar={avatar} ownerAvatar={ownerAvatar} size={size} />
+    <View>
+      <RoomIdentityAvatar agent name={name} avatar={avatar} ownerAvatar={ownerAvatar} size={size} />
+      {question && <StatusDot size={8} label={question} style={styles.question} />}
+    </View>
   );
 }
+
+const styles = StyleSheet.create({ question: { position: 'absolute', top: -2, right: -2 } });

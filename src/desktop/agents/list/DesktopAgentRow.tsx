@@ -22,7 +22,7 @@ interface Props {
 export function DesktopAgentRow({ agent, relayPhase, onOpen, onPin, onDelete }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
-  const { isOffline, hasUnread, rooms, spoken } = useAgentRow(agent, relayPhase);
+  const { isOffline, hasUnread, question, rooms, spoken } = useAgentRow(agent, relayPhase);
   const { id, displayName: name, pinnedAt } = agent;
   const [isMenuOpen, setMenuOpen] = useState(false);
   const more = useRef<View>(null);
@@ -42,6 +42,7 @@ export function DesktopAgentRow({ agent, relayPhase, onOpen, onPin, onDelete }: 
           agent={agent}
           isOffline={isOffline}
           rooms={rooms}
+          question={question}
           avatarSize={40}
           nameStep="desktop.body"
           roomsStep="desktop.metadata"
