@@ -120,7 +120,7 @@ const copyPicture = (page: Page) =>
   });
 
 test('a message is written by keyboard, also in Chinese, with files that were dropped on the room', async () => {
-  const { page, control } = await openRoom(20, 'Builder');
+  const { page, control } = await openRoom(20, 'Builder', 'Builder 2');
   const input = at(page, 'desktop-room-message-input');
   const messages = () => sent(control, 'POST /rooms/team/messages');
   // The members load after the messages. Authors can be pressed only then.
@@ -186,10 +186,11 @@ test('a message is written by keyboard, also in Chinese, with files that were dr
 
   // The person starts the next message before the service has accepted the last one.
   control.next('POST /rooms/team/messages', { type: 'wait', ms: 500 });
-  await page.keyboard.type('One');
+  // The list of members also shows "Builder 2", but after a full name "Enter" sends.
+  await page.keyboard.type('@builder ');
   await page.keyboard.press('Enter');
   await compose('ni');
-  await said(page, 'One').waitFor();
+  await said(page, '@Builder').waitFor();
   await keyboard.send('Input.insertText', { text: '你' });
   await expect.poll(() => input.inputValue()).toBe('你');
 
@@ -205,7 +206,7 @@ test('a message is written by keyboard, also in Chinese, with files that were dr
   await input.fill('Half a thought');
   await page.setViewportSize({ width: 900, height: 800 });
   await at(page, 'desktop-room-tab-public').waitFor();
-  await page.getByRole('tab', { name: 'Builder' }).click();
+  await page.getByRole('tab', { name: 'Builder', exact: true }).click();
   await input.waitFor({ state: 'hidden' });
 
   // Outside a text field, J and K would open another session.
