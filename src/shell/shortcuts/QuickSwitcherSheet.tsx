@@ -18,6 +18,7 @@ import { Field } from '@/ui/input/Field';
 import { BottomSheet } from '@/ui/modal/BottomSheet';
 import { UnknownList } from '@/ui/status/UnknownList';
 import { Text } from '@/ui/Text';
+import { MiddleEllipsisText } from '@/ui/text/MiddleEllipsisText';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface SheetProps {
@@ -112,6 +113,7 @@ function Search({ fieldRef, onOpen }: SearchProps) {
 
 function Row({ item, onPress }: { item: QuickSwitcherItem; onPress: () => void }) {
   const styles = useStyles();
+  const Title = item.kind === 'session' ? Text : MiddleEllipsisText;
   return (
     <Pressable
       role="button"
@@ -122,9 +124,9 @@ function Row({ item, onPress }: { item: QuickSwitcherItem; onPress: () => void }
         {item.kind}
       </Text>
       <View style={styles.lines}>
-        <Text numberOfLines={1} style={styles.title}>
+        <Title numberOfLines={1} style={styles.title}>
           {item.title}
-        </Text>
+        </Title>
         <Text numberOfLines={1} tone="secondary" style={styles.subtitle}>
           {item.subtitle}
         </Text>

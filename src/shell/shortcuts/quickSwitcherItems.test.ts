@@ -52,3 +52,12 @@ test('a short project name is found among many newer projects whose names contai
   );
   expect(list(sessions, 'api')).toContain('project: desk · api | Desk');
 });
+
+test('projects with the same title also show their folders', () => {
+  const sessions = ['/a/web', '/b/web'].map((workDir, n) => session({ id: `${n}`, workDir }));
+  const projects = list(sessions, 'web').filter((row) => row.startsWith('project'));
+  expect(projects.sort()).toEqual([
+    'project: desk · web | Desk · /a/web',
+    'project: desk · web | Desk · /b/web',
+  ]);
+});

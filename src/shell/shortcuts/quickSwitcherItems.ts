@@ -10,6 +10,7 @@ import {
 } from '@/model/project/projectGroups';
 import type { Session } from '@/model/session/session';
 import { joinFacts } from '@/model/text/joinFacts';
+import { sharedTitles } from '@/projects/list/projectNames';
 import { listedName } from '@/projects/session-row/untitled';
 
 /** `name` is the item's own name. For a project, `title` also has the machine's name. */
@@ -35,6 +36,7 @@ export function listQuickSwitcherItems(account: Account, t: TFunction): QuickSwi
   const machineNames = new Map(account.machines.map(({ id, name }) => [id, name]));
   const sessions = filterProjectSessions(account.sessions);
   const projects = sortProjects(groupSessionsIntoProjects(sessions, account.projects));
+  const shared = sharedTitles(projects.map((project) => getProjectDisplayName(project)));
 
   return {
     sessions: sessions.map((session) => {
@@ -43,17 +45,13 @@ export function listQuickSwitcherItems(account: Account, t: TFunction): QuickSwi
       const subtitle = joinFacts(machine, owners.get(session.machineId), session.workDir);
       return { kind: 'session', id: session.id, name, title: name, subtitle };
     }),
-    projects: projects.map((project) => ({
-      kind: 'project',
-      machineId: project.machineId,
-      workDir: project.workDir,
-      name: project.dirName,
-      title: getProjectDisplayName(project),
-      subtitle: joinFacts(
-        project.machineName || machineNames.get(project.machineId) || 'Project',
-        owners.get(project.machineId),
-      ),
-    })),
+    projects: projects.map((project) => {
+      const { machineId, workDir, dirName: name } = project;
+      const title = getProjectDisplayName(project);
+      const machine = project.machineName || machineNames.get(machineId) || 'Project';
+      const subtitle = joinFacts(machine, owners.get(machineId), shared.has(title) && workDir);
+      return { kind: 'project', machineId, workDir, name, title, subtitle };
+    }),
     machines: account.machines.map(({ id, name: ownName, online }) => {
       const name = ownName || t('machine');
       const subtitle = joinFacts(online ? 'Machine · Online' : 'Machine · Offline', owners.get(id));
