@@ -152,8 +152,8 @@ async function spreadFingers(page: Page) {
 }
 
 test('a long screenshot can be zoomed until each of its pixels fills a point', async () => {
-  // The header of this GIF says 960 × 6000. The picture itself has one black pixel.
-  const gif = Buffer.from('R0lGODlhwANwF4AAAAAAAAAAACwAAAAAAQABAAACAkQBADs=', 'base64');
+  // The header of this GIF says 1920 × 6000. The picture itself has one black pixel.
+  const gif = Buffer.from('R0lGODlhgAdwF4AAAAAAAAAAACwAAAAAAQABAAACAkQBADs=', 'base64');
   const { page } = await openPreview({ path: '~/long.gif' }, { 'long.gif': gif });
   const picture = page.getByRole('img', { name: 'long.gif' }).first();
   const height = async () => (await picture.boundingBox())?.height;

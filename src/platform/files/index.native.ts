@@ -54,6 +54,7 @@ export function cacheFolder(folderName: string): CacheFolder {
       const file = fileOf(name);
       return `${file.uri}?v=${file.lastModified ?? 0}`;
     },
+    rename: (name, newName) => fileOf(name).move(fileOf(newName), { overwrite: true }),
     async remove(name) {
       const file = fileOf(name);
       if (file.exists) file.delete();

@@ -109,6 +109,11 @@ function createFolder(folderName: string): CacheFolder {
       file.imageUri ??= URL.createObjectURL(picture);
       return file.imageUri;
     },
+    async rename(name, newName) {
+      const { blob } = await requireFile(name);
+      await put(newName, () => [blob]);
+      await remove(name);
+    },
     remove,
     async clear() {
       await open();

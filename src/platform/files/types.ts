@@ -22,6 +22,8 @@ export interface CacheFolder {
    * views cache pictures by their address.
    */
   imageUriOf(name: string): Promise<string>;
+  /** Gives a file another name, and replaces a file that has this name. */
+  rename(name: string, newName: string): Promise<void>;
   /** Does nothing if there is no such file. */
   remove(name: string): Promise<void>;
   /** Deletes everything in the folder that can be deleted. */

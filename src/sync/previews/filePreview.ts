@@ -9,7 +9,7 @@ import { PreviewIncompleteError, readFileChunks } from '@/sync/previews/readFile
 export interface AttachmentPreviewResult {
   /** The text of a text file. */
   content: string | null;
-  /** The URI of a picture's thumbnail; for PDF, audio and video a data URI. */
+  /** The URI of a picture or its thumbnail; for PDF, audio and video a data URI. */
   data: string | null;
   /** The error's own text, which must not be shown to the user. Empty if the preview was loaded. */
   error: string;

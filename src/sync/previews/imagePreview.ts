@@ -7,7 +7,11 @@ import {
   failedPreview,
   previewOf,
 } from '@/sync/previews/filePreview';
-import { findNewestThumbnail, loadNativeImagePreview } from '@/sync/previews/imagePreviewCache';
+import {
+  findNewestVersion,
+  loadNativeImagePreview,
+  loadOpenedPicture,
+} from '@/sync/previews/imagePreviewCache';
 import { findFile, inChunks } from '@/sync/previews/machineFiles';
 import { IMAGE_PREVIEW_MAX_SIZE } from '@/sync/previews/previewLimits';
 import type { ChunkedFile } from '@/sync/previews/readFileChunks';
@@ -31,9 +35,6 @@ export interface PictureMessage {
   /** Whether the agent is still at work, so that it may replace the picture. */
   isUnfinished: boolean;
 }
-
-/** The version of a thumbnail that was read for a preview, and not for a message. */
-const OPENED = 'opened';
 
 const fileKey = (machineId: string, { path }: { path: string }): string => `${machineId}:${path}`;
 
@@ -59,8 +60,8 @@ const thumbnailIn = (message: PictureMessage | undefined) =>
   };
 
 /**
- * Returns the picture's thumbnail. With `refresh`, reads the picture as it is now, and leaves the thumbnails of
- * messages as they are. If the machine does not answer, the newest thumbnail is returned.
+ * Returns the picture's thumbnail. With `refresh`, returns the whole picture as it is now, and leaves the thumbnails of
+ * messages as they are. If the machine does not answer, the newest version on this device is returned.
  */
 export async function readImagePreview(
   machineId: string,
@@ -72,9 +73,10 @@ export async function readImagePreview(
   let file: ChunkedFile | undefined;
   let hasAnswered = false;
   try {
-    const data = await loadNativeImagePreview({
+    const load = refresh ? loadOpenedPicture : loadNativeImagePreview;
+    const data = await load({
       cacheKey,
-      ...(refresh ? { version: OPENED, refresh } : thumbnailIn(shownIn)),
+      ...thumbnailIn(shownIn),
       svg: isSvg(image),
       maxSize: IMAGE_PREVIEW_MAX_SIZE,
       async readChunk(offset) {
@@ -96,7 +98,7 @@ export async function readImagePreview(
       );
     }
     if (!refresh || hasAnswered || isDirectoryReadError(failed.error)) return failed;
-    const data = await findNewestThumbnail(cacheKey);
+    const data = await findNewestVersion(cacheKey);
     return data ? previewOf({ data }) : failed;
   }
 }

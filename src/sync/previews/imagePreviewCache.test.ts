@@ -4,6 +4,7 @@ import { cacheFolder, readFileBytes } from '@/platform/files';
 import {
   clearNativeImagePreviewCache,
   loadNativeImagePreview,
+  loadOpenedPicture,
 } from '@/sync/previews/imagePreviewCache';
 import type { FileChunk } from '@/sync/previews/readFileChunks';
 
@@ -16,22 +17,23 @@ const chunk = (text: string, totalSize?: number | string): FileChunk => ({
   totalSize,
 });
 
-function load(cacheKey: string, ...chunks: (FileChunk | Promise<FileChunk>)[]) {
+function picture(cacheKey: string, ...chunks: (FileChunk | Promise<FileChunk>)[]) {
   const readChunk = async () => chunks.shift() ?? Promise.reject(new Error('Not connected'));
-  return loadNativeImagePreview({ cacheKey, svg: true, maxSize: 100, readChunk });
+  return { cacheKey, svg: true, maxSize: 100, readChunk };
 }
+const load = (...args: Parameters<typeof picture>) => loadNativeImagePreview(picture(...args));
 async function contentOf(cacheKey: string) {
   const uri = await folder.uriOf(`${await sha256Hex(cacheKey)}.svg`);
   return new TextDecoder().decode(await readFileBytes(uri));
 }
 
 /** Starts a load that has written its first chunk and waits for the second. */
-async function halfLoaded(cacheKey: string) {
+async function halfLoaded(cacheKey: string, loadPicture = loadNativeImagePreview) {
   let arrive = (_chunk: FileChunk) => {};
   const second = new Promise<FileChunk>((resolve) => {
     arrive = resolve;
   });
-  const loading = load(cacheKey, chunk('ab', 4), second);
+  const loading = loadPicture(picture(cacheKey, chunk('ab', 4), second));
   await vi.waitFor(async () => expect(await folder.list()).toMatchObject([{ size: 2 }]));
   return () => {
     arrive(chunk('cd', 4));
@@ -65,12 +67,15 @@ test.each([
   expect(await names()).toEqual([]);
 });
 
-test('a picture that was loading while the cache was cleared is not stored', async () => {
-  const finish = await halfLoaded('m:/a.svg');
-  await clearNativeImagePreviewCache();
-  await expect(finish()).rejects.toThrow();
-  expect(await names()).toEqual([]);
-});
+test.each([loadNativeImagePreview, loadOpenedPicture])(
+  'a picture that was loading while the cache was cleared is not stored (%#)',
+  async (loadPicture) => {
+    const finish = await halfLoaded('m:/a.svg', loadPicture);
+    await clearNativeImagePreviewCache();
+    await expect(finish()).rejects.toThrow();
+    expect(await names()).toEqual([]);
+  },
+);
 
 describe('pruning', () => {
   test.each([

@@ -22,8 +22,6 @@ interface Thumbnail {
   since?: number;
   /** Whether the picture is an SVG. An SVG is stored as it is, any other picture as a small copy. */
   svg: boolean;
-  /** Reads the picture again, even if a thumbnail exists. The old one stays until the new one is made. */
-  refresh?: boolean;
 }
 
 export type ImagePreviewRequest = Thumbnail & ChunkedFile;
@@ -33,9 +31,13 @@ const MAX_AGE_MS = 30 * 24 * 60 * 60 * 1000;
 const MAX_FILES = 120;
 const MAX_BYTES = 96 * 1024 * 1024;
 
+/** The version of a picture that was opened. It has all its pixels. */
+const OPENED = 'opened';
+
 const folder = cacheFolder('chat-image-previews');
-/** Only one load runs at a time for each thumbnail, because two loads would write to the same partial file. */
+/** Only one load runs at a time for each thumbnail, so that the second one finds the result of the first. */
 const queue = keyedQueue();
+let lastPart = 0;
 const partsInUse = new Set<string>();
 /** Counts how often the cache was cleared. A picture that was still loading at that time is not stored. */
 let generation = 0;
@@ -43,24 +45,50 @@ let generation = 0;
 export const getNativeImagePreviewCacheDirectoryUri = (): string => folder.uri;
 
 /** Returns the URI of the thumbnail of a picture on a machine. */
-export function loadNativeImagePreview(request: ImagePreviewRequest): Promise<string> {
-  return ensureThumbnail(request, async (name) => {
-    const part = `${name}.part`;
-    partsInUse.add(part);
-    try {
-      await folder.write(part, '');
-      const size = await readFileChunks(request, (data) => folder.appendBase64(part, data));
-      if (size === 0) throw new PreviewIncompleteError();
-      return await thumbnailOf(await folder.uriOf(part), request.svg);
-    } finally {
-      await folder.remove(part).catch(() => {});
-      partsInUse.delete(part);
-    }
+export const loadNativeImagePreview = (request: ImagePreviewRequest): Promise<string> =>
+  ensureThumbnail(request, () =>
+    readPicture(request, async (part) => thumbnailOf(await folder.uriOf(part), request.svg)),
+  );
+
+/** Reads a picture on a machine as it is now, and returns the URI of the whole picture. */
+export async function loadOpenedPicture(request: ImagePreviewRequest): Promise<string> {
+  const startedIn = generation;
+  const name = await nameOf({ ...request, version: OPENED });
+  await readPicture(request, async (part) => {
+    // A picture that has not changed keeps its address. Otherwise it would be drawn anew, and lose its zoom.
+    const isUnchanged = await areEqual(part, name);
+    if (startedIn !== generation) throw new PreviewIncompleteError();
+    if (isUnchanged) return;
+    await folder.rename(part, name);
+    prune().catch(() => {});
   });
+  return folder.imageUriOf(name);
 }
 
-/** Returns the URI of the newest thumbnail of a picture, whatever its version, or null if there is none. */
-export async function findNewestThumbnail(cacheKey: string): Promise<string | null> {
+async function areEqual(name: string, other: string): Promise<boolean> {
+  if ((await folder.find(name))?.size !== (await folder.find(other))?.size) return false;
+  const hashOf = async (file: string) => sha256Hex(await readFileBytes(await folder.uriOf(file)));
+  return (await hashOf(name)) === (await hashOf(other));
+}
+
+/** Reads a picture into a partial file, and passes the file's name to `take`. */
+async function readPicture<T>(file: ChunkedFile, take: (part: string) => Promise<T>): Promise<T> {
+  lastPart += 1;
+  const part = `${lastPart}.part`;
+  partsInUse.add(part);
+  try {
+    await folder.write(part, '');
+    const size = await readFileChunks(file, (data) => folder.appendBase64(part, data));
+    if (size === 0) throw new PreviewIncompleteError();
+    return await take(part);
+  } finally {
+    await folder.remove(part).catch(() => {});
+    partsInUse.delete(part);
+  }
+}
+
+/** Returns the URI of the newest version of a picture that is on this device, or null if there is none. */
+export async function findNewestVersion(cacheKey: string): Promise<string | null> {
   const digest = await sha256Hex(cacheKey);
   const [newest] = (await listNewestFirst()).filter(
     ({ name, size }) => name.startsWith(digest) && !name.endsWith('.part') && size > 0,
@@ -101,14 +129,14 @@ async function findStored(wanted: Thumbnail): Promise<string | undefined> {
 
 function ensureThumbnail(
   thumbnail: Thumbnail,
-  make: (name: string) => Promise<Uint8Array<ArrayBuffer>>,
+  make: () => Promise<Uint8Array<ArrayBuffer>>,
 ): Promise<string> {
   const startedIn = generation;
   return queue.run(`${thumbnail.cacheKey} ${thumbnail.version}`, async () => {
-    let name = thumbnail.refresh ? undefined : await findStored(thumbnail);
+    let name = await findStored(thumbnail);
     if (!name) {
       name = await nameOf(thumbnail);
-      const bytes = await make(name);
+      const bytes = await make();
       if (startedIn !== generation) throw new PreviewIncompleteError();
       await folder.write(name, bytes);
       prune().catch(() => {});
@@ -132,7 +160,7 @@ async function rememberSize(uri: string): Promise<void> {
 const listNewestFirst = async () =>
   (await folder.list()).sort((a, b) => (b.modifiedAt ?? 0) - (a.modifiedAt ?? 0));
 
-/** Deletes all but the newest thumbnails. Keeps the partial files of running loads. */
+/** Deletes all but the newest pictures. Keeps the partial files of running loads. */
 const prune = singleFlight(async () => {
   const now = Date.now();
   let count = 0;

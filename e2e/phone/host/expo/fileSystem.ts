@@ -9,6 +9,7 @@ import {
   readdirSync,
   readFileSync,
   readSync,
+  renameSync,
   rmSync,
   statSync,
   writeFileSync,
@@ -142,6 +143,10 @@ export function fileSystem(platform: PhonePlatform, disk: Disk): Parts {
       }
       needSpace(bytes);
       (options?.append ? appendFileSync : writeFileSync)(this.path, bytes);
+    }
+    move(to: FileSystemFile, options?: Foreign) {
+      if (to.exists && !options?.overwrite) throw new Error('Destination already exists');
+      renameSync(this.path, to.path);
     }
     delete() {
       rmSync(this.path);

@@ -2,16 +2,23 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { machineWithFiles } from '@/files/testing/machineWithFiles';
 import { buildAttachmentMeta } from '@/model/message/attachment';
 import { saveToDownloads } from '@/platform/downloads';
+import { readFileBytes } from '@/platform/files';
 import { requestPhotoLibraryWrite } from '@/platform/photoLibrary';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { clearAllAttachmentPreviewCaches } from '@/sync/previews/attachmentPreviews';
 import { onMachineReturn } from '@/sync/relay/status/machineConnection';
+import { writeFiles } from '../../../../local-service/demo/demoFiles';
 import { createAttachmentPreview, shownItem } from './attachmentPreview';
-import { downloadGalleryImage } from './chatGalleryImages';
+import { downloadGalleryImage, loadGalleryImage } from './chatGalleryImages';
 import { readPreviewRoute } from './previewRoute';
 
 vi.mock('@/platform/downloads');
 vi.mock('@/platform/photoLibrary');
+// Node can't make a smaller picture, so here a thumbnail is the beginning of the file.
+vi.mock('@/platform/images', () => ({
+  makeThumbnail: async (uri: string) => (await readFileBytes(uri)).slice(0, 3),
+  readPictureSize: async () => ({ width: 40, height: 30 }),
+}));
 vi.mock('@/sync/relay/status/machineConnection');
 
 beforeEach(async () => {
@@ -59,6 +66,22 @@ test('a file that was seen before is shown at once, and then read again', async 
   const again = open('~/a.md');
   expect(again.getState()).toMatchObject({ loading: false, preview: { content: 'old' } });
   await again.shows({ content: 'new' });
+});
+
+test('a picture opens with all its pixels, also offline, and is drawn anew only if it has changed', async () => {
+  const { control, service, machineId, open } = await previewing({ 'a.png': 'red pixels' });
+  const read = () => loadGalleryImage(machineId, buildAttachmentMeta({ path: '~/a.png' }));
+  const contentOf = async (uri: string) => new TextDecoder().decode(await readFileBytes(uri));
+  const red = await read();
+  expect(await contentOf(red)).toBe('red pixels');
+  expect(await read()).toBe(red);
+
+  await writeFiles(service.folder, { 'a.png': 'red and blue pixels' });
+  const blue = await read();
+  expect(await contentOf(blue)).toBe('red and blue pixels');
+  control.next('fs.read', { type: 'refuse', error: 'Not connected' });
+  expect(await read()).toBe(blue);
+  expect(open('~/a.png').getState().preview.data).toBe(blue);
 });
 
 test.each(['after', 'during'])(
