@@ -22,6 +22,8 @@ import { recentCache } from '@/sync/previews/recentCache';
 export interface AttachmentPreviewOptions {
   /** Reads the file again, even if a preview is cached. */
   refresh?: boolean;
+  /** When this function returns false, the refresh of a picture ends. Other files are read to the end. */
+  isWanted?(): boolean;
   rootPath?: string;
 }
 
@@ -37,46 +39,44 @@ function createPreviewMemory() {
   /** The results for files of all types, and also failures. */
   const previews = recentCache<AttachmentPreviewResult>(CAPACITY, MAX_AGE_MS);
 
-  const loadImage = singleFlight(
-    async (machineId: string, image: ImageAttachment, refresh: boolean) => {
-      const key = previewKey(machineId, image);
-      const known = refresh ? undefined : images.get(key);
-      if (known) return previewOf({ data: known });
-      const result = await readImagePreview(machineId, image, refresh);
-      // A picture that is read for a preview may be newer than the one that a message shows.
-      if (result.data && !refresh) images.set(key, result.data);
-      return result;
-    },
-    (machineId, image, refresh) => `${refresh}:${previewKey(machineId, image)}`,
-  );
+  const loadImage = singleFlight(async (machineId: string, image: ImageAttachment) => {
+    const key = previewKey(machineId, image);
+    const known = images.get(key);
+    if (known) return previewOf({ data: known });
+    const result = await readImagePreview(machineId, image);
+    if (result.data) images.set(key, result.data);
+    return result;
+  }, previewKey);
 
   async function read(
     machineId: string,
     attachment: Attachment,
-    { refresh = false, rootPath }: AttachmentPreviewOptions,
+    options: AttachmentPreviewOptions,
   ): Promise<AttachmentPreviewResult> {
-    const file = { machineId, path: attachment.path, rootPath };
+    const file = { machineId, path: attachment.path, rootPath: options.rootPath };
     if (attachment.kind === 'folder') return readFolderPreview(file);
+    const readImage = options.refresh ? readImagePreview : loadImage;
     const result =
       attachment.kind === 'image'
-        ? await loadImage(machineId, attachment, refresh)
+        ? await readImage(machineId, attachment, options)
         : await readFilePreview(file, attachment);
     return isDirectoryReadError(result.error) ? readFolderPreview(file) : result;
   }
 
-  const load = singleFlight(
-    async (machineId: string, attachment: Attachment, options: AttachmentPreviewOptions) => {
-      const result = await read(machineId, attachment, options);
+  async function load(
+    machineId: string,
+    attachment: Attachment,
+    options: AttachmentPreviewOptions,
+  ) {
+    const result = await read(machineId, attachment, options);
+    // What was shown before is more useful than the failure of a refresh that has ended early.
+    if (!result.error || options.isWanted?.() !== false) {
       previews.set(previewKey(machineId, attachment), result);
-      return result;
-    },
-    // The refresh of a picture does not share the result of an ordinary load that is still running, because
-    // that may return the cached thumbnail.
-    (machineId, attachment, { refresh = false }) =>
-      `${refresh && attachment.kind === 'image'}:${previewKey(machineId, attachment)}`,
-  );
+    }
+    return result;
+  }
 
-  return { images, previews, loadImage, load };
+  return { images, previews, loadImage, load, loadShared: singleFlight(load, previewKey) };
 }
 
 /**
@@ -100,7 +100,10 @@ export async function loadAttachmentPreview(
     : getCachedFilePreview(machineId, attachment);
   if (known) return known;
   if (!machineId) return previewOf({ error: 'Machine is offline' });
-  return memory.load(machineId, attachment, options);
+  // Each refresh of a picture is a load of its own, because it ends when its screen closes.
+  const isOwnLoad = options.refresh && attachment.kind === 'image';
+  const load = isOwnLoad ? memory.load : memory.loadShared;
+  return load(machineId, attachment, options);
 }
 
 export function getCachedFilePreview(
@@ -126,7 +129,7 @@ export async function ensureImageAttachmentPreview(
   image: ImageAttachment,
 ): Promise<string | null> {
   if (image.previewData) return image.previewData;
-  return machineId ? (await memory.loadImage(machineId, image, false)).data : null;
+  return machineId ? (await memory.loadImage(machineId, image)).data : null;
 }
 
 export function cacheImageAttachmentPreview(

@@ -14,7 +14,7 @@ import {
 } from '@/sync/previews/imagePreviewCache';
 import { findFile, inChunks } from '@/sync/previews/machineFiles';
 import { IMAGE_PREVIEW_MAX_SIZE } from '@/sync/previews/previewLimits';
-import type { ChunkedFile } from '@/sync/previews/readFileChunks';
+import { type ChunkedFile, PreviewIncompleteError } from '@/sync/previews/readFileChunks';
 
 export interface ImageAttachment
   extends Pick<Attachment, 'path'>,
@@ -61,12 +61,13 @@ const thumbnailIn = (message: PictureMessage | undefined) =>
 
 /**
  * Returns the picture's thumbnail. With `refresh`, returns the whole picture as it is now, and leaves the thumbnails of
- * messages as they are. If the machine does not answer, the newest version on this device is returned.
+ * messages as they are. If the machine does not answer, the newest version on this device is returned. Fails as soon as
+ * `isWanted` returns false.
  */
 export async function readImagePreview(
   machineId: string,
   image: ImageAttachment,
-  refresh: boolean,
+  { refresh = false, isWanted = () => true }: { refresh?: boolean; isWanted?: () => boolean } = {},
 ): Promise<AttachmentPreviewResult> {
   const { path, otherPaths = [], shownIn } = image;
   const cacheKey = fileKey(machineId, image);
@@ -80,6 +81,7 @@ export async function readImagePreview(
       svg: isSvg(image),
       maxSize: IMAGE_PREVIEW_MAX_SIZE,
       async readChunk(offset) {
+        if (!isWanted()) throw new PreviewIncompleteError();
         file ??= inChunks({ machineId, path: await findFile(machineId, [path, ...otherPaths]) });
         const chunk = await file.readChunk(offset);
         hasAnswered = true;
@@ -91,11 +93,10 @@ export async function readImagePreview(
     const failed = failedPreview(failure);
     if (shownIn && !shownIn.isUnfinished && isMissingPath(failed.error)) {
       // The agent has deleted the picture. The message keeps the thumbnail that was made during the run.
-      return readImagePreview(
-        machineId,
-        { ...image, shownIn: { ...shownIn, isUnfinished: true } },
-        false,
-      );
+      return readImagePreview(machineId, {
+        ...image,
+        shownIn: { ...shownIn, isUnfinished: true },
+      });
     }
     if (!refresh || hasAnswered || isDirectoryReadError(failed.error)) return failed;
     const data = await findNewestVersion(cacheKey);

@@ -23,8 +23,8 @@ export function ChatImageGalleryScreen({ machineId, images, selectedPath }: Prop
   const isFirstAttempt = relay?.reason === 'initial_connect' && relay.retryAttempt === 0;
   const waits = (isFirstAttempt && relay.phase === 'connecting') || machineId === undefined;
   const loadImage = useCallback(
-    (image: Attachment) =>
-      waits ? new Promise<never>(() => {}) : loadGalleryImage(machineId, image),
+    (image: Attachment, signal: AbortSignal) =>
+      waits ? new Promise<never>(() => {}) : loadGalleryImage(machineId, image, signal),
     [machineId, waits],
   );
   const onReconnect = useCallback(

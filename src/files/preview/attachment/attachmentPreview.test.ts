@@ -84,6 +84,23 @@ test('a picture opens with all its pixels, also offline, and is drawn anew only 
   expect(open('~/a.png').getState().preview.data).toBe(blue);
 });
 
+test('a picture that the person leaves is read no further, and can be opened again at once', async () => {
+  const { control, machineId } = await previewing({ 'a.png': 'x'.repeat(2_000_000) });
+  const picture = buildAttachmentMeta({ path: '~/a.png' });
+  const page = new AbortController();
+  control.next('fs.read', { type: 'wait', ms: 1000 });
+  const left = loadGalleryImage(machineId, picture, page.signal).catch(() => 'left');
+  await vi.waitFor(() => expect(control.requests('fs.read')).toHaveLength(1));
+  page.abort();
+  const again = loadGalleryImage(machineId, picture);
+  expect(await Promise.race([left, again])).toBe(await again);
+  expect(await readFileBytes(await again)).toHaveLength(2_000_000);
+
+  const requests = control.requests('fs.read').length;
+  expect(await left).toBe('left');
+  expect(control.requests('fs.read')).toHaveLength(requests);
+});
+
 test.each(['after', 'during'])(
   'a file is read again when its machine returns %s a failed read',
   async (when) => {

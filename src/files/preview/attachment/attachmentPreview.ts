@@ -63,6 +63,7 @@ export function createAttachmentPreview(machineId: string | null | undefined, fi
     store.setState(cachedState(item));
     const preview = await loadAttachmentPreview(machineId, item, {
       refresh: true,
+      isWanted: isCurrent,
       rootPath: item.path,
     }).catch(() => failedPreview('preview_unavailable'));
     if (!isCurrent()) return;

@@ -4,8 +4,16 @@ import { downloadChatAttachment } from './downloadChatAttachment';
 
 type MachineId = string | null | undefined;
 
-export async function loadGalleryImage(machineId: MachineId, image: Attachment): Promise<string> {
-  const { data, error } = await loadAttachmentPreview(machineId, image, { refresh: true });
+export async function loadGalleryImage(
+  machineId: MachineId,
+  image: Attachment,
+  signal?: AbortSignal,
+): Promise<string> {
+  const isWanted = () => !signal?.aborted;
+  const { data, error } = await loadAttachmentPreview(machineId, image, {
+    refresh: true,
+    isWanted,
+  });
   if (error || !data) throw new Error(error || 'No image');
   return data;
 }
