@@ -5,6 +5,8 @@ import { SAVE_NOTICES } from '@/files/transfer/saveNotices';
 import { describeFailure } from '@/i18n/describeFailure';
 import type { Attachment } from '@/model/message/attachment';
 import { formatLocalResourceLineLabel } from '@/model/message/localResource';
+import { formatSize } from '@/model/text/formatSize';
+import { LARGEST_IN_MEMORY } from '@/platform/files';
 import { useAppConnectivityStatus } from '@/sync/relay/status/useAppConnectivityStatus';
 import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
 import { Screen } from '@/ui/frame/Screen';
@@ -40,8 +42,13 @@ export function SingleAttachmentPreviewScreen({ machineId, item, line, endLine }
   async function download() {
     const outcome = await model.download();
     if (!outcome) return;
-    const { key, tone } = SAVE_NOTICES[outcome.result];
-    showToast(t(key, { name: outcome.name }), tone);
+    const { name, result } = outcome;
+    if (result === 'too-large') {
+      showToast(t('file_too_large', { max: formatSize(LARGEST_IN_MEMORY) }));
+    } else {
+      const { key, tone } = SAVE_NOTICES[result];
+      showToast(t(key, { name }), tone);
+    }
   }
 
   return (

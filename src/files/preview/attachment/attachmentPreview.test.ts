@@ -13,6 +13,10 @@ import { downloadGalleryImage, loadGalleryImage } from './chatGalleryImages';
 import { readPreviewRoute } from './previewRoute';
 
 vi.mock('@/platform/downloads');
+vi.mock('@/platform/files', async (load) => ({
+  ...(await load<object>()),
+  LARGEST_IN_MEMORY: 1000,
+}));
 vi.mock('@/platform/photoLibrary');
 // Node can't make a smaller picture, so here a thumbnail is the beginning of the file.
 vi.mock('@/platform/images', () => ({
@@ -125,6 +129,12 @@ test('a second download is ignored, and an interrupted one saves nothing', async
   ]);
   expect(saveToDownloads).not.toHaveBeenCalled();
   expect(await model.download()).toMatchObject({ result: 'downloads' });
+});
+
+test('a file for which the device has no memory is refused as too large', async () => {
+  const { open } = await previewing({ 'a.bin': '.'.repeat(1001) });
+  expect(await open('~/a.bin').download()).toEqual({ name: 'a.bin', result: 'too-large' });
+  expect(saveToDownloads).not.toHaveBeenCalled();
 });
 
 test('without a machine nothing is shown or saved', async () => {

@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { NativeSaveResult } from '@/files/transfer/saveToDevice';
 import { currentOnly } from '@/model/async/currentOnly';
+import { errorMessage } from '@/model/failure/errorMessage';
 import type { FsEntry } from '@/model/machine/fsListing';
 import { type Attachment, buildAttachmentMeta } from '@/model/message/attachment';
 import { readable } from '@/model/screen/screenModel';
@@ -25,7 +26,8 @@ interface AttachmentPreviewState {
 
 interface DownloadOutcome {
   name: string;
-  result: NativeSaveResult | 'failed';
+  /** `too-large`: the device has no memory for the file, so another attempt would fail too. */
+  result: NativeSaveResult | 'too-large' | 'failed';
 }
 
 const FOLDER = { mimeType: 'inode/directory', kind: 'folder' } as const;
@@ -105,7 +107,9 @@ export function createAttachmentPreview(machineId: string | null | undefined, fi
         attachment,
         rootPath: attachment.path,
         onProgress: (progress) => store.setState({ progress }),
-      }).catch(() => 'failed' as const);
+      }).catch((error) =>
+        errorMessage(error).startsWith('file_too_large') ? 'too-large' : 'failed',
+      );
       store.setState({ progress: null });
       return { name: attachment.name, result };
     },
