@@ -409,6 +409,18 @@ test('files that are picked after the chat was closed are ignored', async () => 
   for (const call of [changed, send, alert]) expect(call).not.toHaveBeenCalled();
 });
 
+test('after a large file was removed, the next one does not wait for a lost answer', async () => {
+  const { uploads, send, tasks } = await composer();
+  const size = 25 * 1024 * 1024;
+  send.mockReturnValue(new Promise(() => {}));
+  void uploads.addFiles([file('a.mp4', size)]);
+  await vi.waitUntil(() => send.mock.calls.length > 0, 10_000);
+  uploads.cancelUpload(tasks()[0]?.id ?? '');
+  const readBytes = vi.fn().mockRejectedValue(new Error('EIO'));
+  void uploads.addFiles([file('a.mp4', '', { size, readBytes })]);
+  await vi.waitUntil(() => readBytes.mock.calls.length > 0, 5000);
+});
+
 test('large files are uploaded one after the other, and too large ones are not read', async () => {
   const { uploads, tasks, alert } = await composer();
   const read: string[] = [];

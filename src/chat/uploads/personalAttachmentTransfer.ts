@@ -24,7 +24,10 @@ export const PERSONAL_ATTACHMENT_CHUNK_BYTES = 768 * 1024;
  */
 const MOST_REPEATS = 6;
 const REPEAT_PAUSE = { baseMs: 1000, maxMs: 10_000 };
-/** How often a file that waits for a connection checks for one. This sends nothing. */
+/**
+ * How often a waiting file checks whether there is a connection again, and whether the upload was aborted. This sends
+ * nothing.
+ */
 const CHECK_MS = 1000;
 
 /** The key of a single file's offset. In a folder, the key of each file is its relative path. */
@@ -100,10 +103,7 @@ export async function uploadPersonalAttachment(upload: Upload): Promise<Uploaded
   let hasWaited = false;
   const attempt: Upload = {
     ...upload,
-    send: (...request) =>
-      upload.send(...request).catch((cause) => {
-        throw new Unanswered('', { cause });
-      }),
+    send: (...request) => unlessAborted(upload, upload.send(...request)),
     onProgress(fraction) {
       if (fraction <= furthest) return;
       furthest = fraction;
@@ -136,6 +136,23 @@ export async function uploadPersonalAttachment(upload: Upload): Promise<Uploaded
 
 /** Thrown if a request gets no answer. The machine may have received it or not. */
 class Unanswered extends Error {}
+
+/**
+ * Waits for the answer, unless the upload is aborted. Code that waits keeps the uploaded file in memory, and the next
+ * large file has to wait for that memory.
+ */
+async function unlessAborted<Answer>(
+  { isAborted }: Upload,
+  answer: Promise<Answer>,
+): Promise<Answer> {
+  for (;;) {
+    const arrived = await Promise.race([answer, delay(CHECK_MS)]).catch((cause) => {
+      throw new Unanswered('', { cause });
+    });
+    if (arrived) return arrived;
+    if (isAborted?.()) throw new Error('attachment_transfer_aborted');
+  }
+}
 
 async function sendContent(upload: Upload, described: Content): Promise<UploadedAttachment> {
   const { transferId, name, mimeType, kind, files } = upload;
