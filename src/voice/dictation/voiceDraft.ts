@@ -372,7 +372,7 @@ export function createVoiceDraft(
         target.subscribe(() => {
           if (!text.follow()) return;
           for (const dictation of unfinished) dictation.dropRefinement();
-          message.check({ isEmpty: !target.currentDraft().trim() });
+          message.check(target.currentDraft());
         }),
         whenever(
           [store, { subscribe: subscribeAppActivity }],

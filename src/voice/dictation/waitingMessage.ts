@@ -1,4 +1,11 @@
+import { runtimePlatform } from '@/platform/os';
 import type { DictatedText, Place } from './dictatedText';
+
+/**
+ * "Send" closes a phone's keyboard, and an iPhone may then still correct the last word. The field reports the correction
+ * within this time. A person can't type so soon, because the keyboard would have to open first.
+ */
+const CORRECTING_MS = runtimePlatform === 'web' ? 0 : 500;
 
 interface Ports {
   /** Resolves when the last words and files are in the composer, to false if some are missing. */
@@ -20,6 +27,8 @@ interface Ports {
 export function createWaitingMessage(text: DictatedText, ports: Ports) {
   /** The end of the message. */
   let end: Place | undefined;
+  /** Until this time of `performance.now`, a change is a correction by the phone, and belongs to the message. */
+  let correctedUntil = 0;
   let isUnsent = false;
   let isInFront = false;
 
@@ -56,6 +65,7 @@ export function createWaitingMessage(text: DictatedText, ports: Ports) {
       forget();
       const own = text.addPlace();
       end = own;
+      correctedUntil = performance.now() + CORRECTING_MS;
       ports.onChange(true);
       const isComplete = await ports.allArrived();
       if (end !== own) return undefined;
@@ -69,12 +79,15 @@ export function createWaitingMessage(text: DictatedText, ports: Ports) {
     },
 
     /** To be called when somebody has changed the text. */
-    check({ isEmpty }: { isEmpty: boolean }): void {
+    check(draft: string): void {
+      if (end && performance.now() < correctedUntil) {
+        Object.assign(end, { start: draft.length, end: draft.length, isTouched: false });
+      }
       if (end?.isTouched) {
         stopWaiting();
         isUnsent = true;
       }
-      if (isEmpty) isUnsent = false;
+      if (!draft.trim()) isUnsent = false;
       tellIfLeft();
     },
 

@@ -1,5 +1,6 @@
 import { type RefObject, useCallback, useEffect } from 'react';
 import { Keyboard, type TextInput } from 'react-native';
+import { runtimePlatform } from '@/platform/os';
 import { useModelState } from '@/ui/useModel';
 import { describeDictationError } from '@/voice/dictation/describeDictationError';
 import { isVoiceComposerInputReadOnly } from '@/voice/dictation/transcriptRules';
@@ -7,7 +8,10 @@ import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
 import { returnToInput } from './returnToInput';
 import { showEndOfText } from './showEndOfText';
 
-/** Hides the phone's keyboard while a dictation listens. A touch on the input ends the dictation. */
+/**
+ * Hides the phone's keyboard while a dictation listens, and when a sent message begins to wait for its last words or files.
+ * A touch on the input ends the dictation.
+ */
 export function useDictatedInput(voice: VoiceDraft, input: RefObject<TextInput | null>) {
   const { phase, transcript, error, isSending } = useModelState(voice);
   const isReadOnly = isVoiceComposerInputReadOnly(phase);
@@ -15,9 +19,12 @@ export function useDictatedInput(voice: VoiceDraft, input: RefObject<TextInput |
     input.current?.blur();
     Keyboard.dismiss();
   }, [input]);
+  // A phone may correct the last word when the keyboard closes or the person types on. While a message waits, this would
+  // look as if the person had changed the message, which is then not sent.
+  const closesKeyboard = isReadOnly || (isSending && runtimePlatform !== 'web');
   useEffect(() => {
-    if (isReadOnly) leaveInput();
-  }, [isReadOnly, leaveInput]);
+    if (closesKeyboard) leaveInput();
+  }, [closesKeyboard, leaveInput]);
   useEffect(() => {
     // Somebody who is typing stays where they are.
     if (transcript && !input.current?.isFocused()) showEndOfText(input);
