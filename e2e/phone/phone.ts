@@ -114,6 +114,8 @@ export interface Phone {
   press(target: Target): Promise<void>;
   /** Drags the content of a view down by `by` pixels. */
   drag(target: Target, by: number): Promise<void>;
+  /** Spreads two fingers at the top left corner of an element, until they are `scale` times as far apart. */
+  pinch(target: Target, scale: number): Promise<void>;
   /** Replaces the text of a field. */
   type(target: Target, text: string): Promise<void>;
   /**

@@ -14,6 +14,7 @@ import { createPictures } from './expo/pictures';
 import { createRequests } from './expo/requests';
 import { sqlite } from './expo/sqlite';
 import { createFaults } from './faults';
+import { createGestures } from './gestures';
 import { createImages } from './images';
 import { showKeyboard } from './keyboard';
 import { isKnownView } from './knownViews';
@@ -71,7 +72,8 @@ export function startApp(
     command: (node, name, args) => views.command(node, name, args),
   });
   const pictures = createPictures(platform, browser, disk);
-  const images = createImages(engine, tree, pictures);
+  const images = createImages(platform, engine, tree, pictures);
+  const gestures = createGestures(engine);
   const webViews = createWebViews(platform, browser, engine, tree, faults);
   const views = createViews(platform, engine, tree, webViews, images, faults);
 
@@ -91,6 +93,7 @@ export function startApp(
       ...device(platform, system, 'zh-CN'),
       ...dialogs(platform, system, engine.enter, showAbove),
       ...libraries(platform, engine, webViews.answer, disk),
+      RNGestureHandlerModule: gestures.module,
       ...audio.reactParts,
       ...blobs(),
       ...imageLoader(platform, pictures.sizeOf),
@@ -116,6 +119,7 @@ export function startApp(
       ...audio.expoParts,
       ExpoFetchModule: requests.parts,
       ExpoImageManipulator: pictures.parts,
+      ...(platform === 'android' && { ZoomedPicture: pictures.zoomedPicture }),
       ExpoSecureStore: keychain(platform, disk.keychain),
       ExpoSQLite: databases.parts,
       FileSystem: fileSystem(platform, disk),
@@ -167,6 +171,7 @@ export function startApp(
     views,
     screen: createScreenContent(tree, views),
     webViews,
+    pinch: gestures.pinch,
     sockets,
     databases,
     modules,

@@ -1,4 +1,4 @@
-import type { ImageAction, PictureSize, ThumbnailOptions } from './types';
+import type { DrawZoomed, ImageAction, PictureSize, ThumbnailOptions } from './types';
 
 type Picture = ImageBitmap | OffscreenCanvas;
 
@@ -6,6 +6,8 @@ export const makeThumbnail = (uri: string, { width, quality }: ThumbnailOptions)
   editToJpeg(uri, [{ resize: { width } }], quality);
 
 export const reloadsForZoom: boolean = false;
+
+export const drawZoomed: DrawZoomed = async () => null;
 
 /** Throws an error for a file that is not a picture. */
 export async function readPictureSize(uri: string): Promise<PictureSize> {

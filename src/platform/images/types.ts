@@ -22,3 +22,17 @@ export interface Pixels {
   width: number;
   height: number;
 }
+
+/** How far a view has enlarged its picture from the middle, and then moved it. */
+export interface Zoom {
+  scale: number;
+  x: number;
+  y: number;
+}
+
+/** A picture that is drawn as a view of this size shows it. Null where a view can draw large pictures itself. */
+export type DrawZoomed = (
+  uri: string,
+  view: Zoom & { width: number; height: number },
+  background: string,
+) => Promise<{ uri: string; pictureSize: PictureSize } | null>;

@@ -5,6 +5,7 @@ import { fileURLToPath } from 'node:url';
 import type { Browser, Page } from 'playwright-core';
 import type { PhonePlatform } from '../../phone';
 import type { Disk } from '../disk';
+import { readPicture } from '../images';
 import { type Foreign, fromApp, Opaque } from '../realm';
 import type { Parts } from './expoModules';
 import { uriOf } from './fileSystem';
@@ -50,16 +51,27 @@ async function draw([data, steps, type, quality, background]: Drawing): Promise<
   return { width: picture.width, height: picture.height, data: btoa(text) };
 }
 
+/** This function too runs in the browser's page. */
+async function measure(data: string) {
+  const { width, height } = await createImageBitmap(await (await fetch(data)).blob());
+  return { width, height };
+}
+
 /** The system's picture editor, made with a browser. */
 export function createPictures(platform: PhonePlatform, browser: Browser, disk: Disk) {
   /** JPEG has no transparency. An iPhone makes transparent parts white, and Android makes them black. */
   const jpegBackground = platform === 'ios' ? 'white' : 'black';
   let opened: Promise<Page> | undefined;
-  async function edit(data: string, steps: Step[] = [], type = 'image/png', quality = 1) {
+  function page() {
     opened ??= browser.newPage();
-    const background = type === 'image/jpeg' ? jpegBackground : 'transparent';
-    return (await opened).evaluate(draw, [data, steps, type, quality, background] as Drawing);
+    return opened;
   }
+  async function edit(data: string, steps: Step[] = [], type = 'image/png', quality = 1) {
+    const background = type === 'image/jpeg' ? jpegBackground : 'transparent';
+    return (await page()).evaluate(draw, [data, steps, type, quality, background] as Drawing);
+  }
+  const sizeOf = async (picture: Buffer) =>
+    (await page()).evaluate(measure, `data:;base64,${picture.toString('base64')}`);
 
   class Image extends Opaque {
     constructor(readonly drawn: Drawn) {
@@ -109,10 +121,27 @@ export function createPictures(platform: PhonePlatform, browser: Browser, disk: 
     Image,
     manipulate: (source: string | Image) => new Context(source),
   };
+  /** `modules/zoomed-picture` */
+  const zoomedPicture: Parts = {
+    async draw(uri: string, width: number, height: number, scale: number, x: number, y: number) {
+      const picture = await readPicture(uri);
+      const pictureSize = await sizeOf(picture);
+      const zoom = scale * Math.min(width / pictureSize.width, height / pictureSize.height);
+      const crop = {
+        originX: pictureSize.width / 2 - (width / 2 + x) / zoom,
+        originY: pictureSize.height / 2 - (height / 2 + y) / zoom,
+        width: width / zoom,
+        height: height / zoom,
+      };
+      const steps = [{ crop, resize: { width } }];
+      const { data } = await edit(picture.toString('base64'), steps, 'image/jpeg');
+      return { uri: `data:image/jpeg;base64,${data}`, pictureSize };
+    },
+  };
   return {
     parts,
-    sizeOf: (picture: Buffer): Promise<{ width: number; height: number }> =>
-      edit(picture.toString('base64')),
+    zoomedPicture,
+    sizeOf,
     async asJpeg(picture: Buffer, quality: number): Promise<Buffer> {
       const { data } = await edit(picture.toString('base64'), [], 'image/jpeg', quality);
       return Buffer.from(data, 'base64');

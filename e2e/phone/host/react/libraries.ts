@@ -79,14 +79,6 @@ export function libraries(
       getConstants: () => ({ initialWindowMetrics: { insets: INSETS, frame } }),
     },
     RNSModule: {},
-    RNGestureHandlerModule: {
-      install: () => true,
-      createGestureHandler: quiet,
-      attachGestureHandler: quiet,
-      updateGestureHandler: quiet,
-      dropGestureHandler: quiet,
-      flushOperations: quiet,
-    },
     RNCWebViewModule: {
       isFileUploadSupported: async () => true,
       shouldStartLoadWithLockIdentifier: answerWebView,
@@ -118,6 +110,7 @@ export const ABSENT = new Set([
   'ModalManager',
   'ExpoRouterToolbarModule',
   'PhoneAudio',
+  'ZoomedPicture',
   'AccessibilityInfo',
   'AccessibilityManager',
   'RNEdgeToEdge',

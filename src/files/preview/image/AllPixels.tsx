@@ -1,35 +1,39 @@
 import { useState } from 'react';
-import { Image, type ImageLoadEvent } from 'react-native';
+import { Image } from 'react-native';
+import type { Zoom } from '@/platform/images/types';
 import { useTheme } from '@/ui/theme/theme';
 import type { Size } from './imageBackdrop';
+import { VisiblePart } from './VisiblePart';
 
 /** An iPhone loads no more pixels than a view has room for. So the view is this many times larger, and scaled down. */
 const ENLARGEMENT = 4;
 
 interface Props extends Size {
   uri: string;
-  onLoad: (event: ImageLoadEvent) => void;
+  /** Undefined until the first gesture has ended. */
+  zoom?: Zoom;
+  onNaturalSize: (size: Size) => void;
 }
 
 /**
  * Loads a picture with all its pixels, and covers the smaller copy that a phone loads by itself. This is only for the
  * picture that the person is zooming: an Android phone has no memory for several large ones.
  */
-export function AllPixels({ uri, width, height, onLoad }: Props) {
+export function AllPixels({ zoom, ...picture }: Props) {
+  const { uri, width, height, onNaturalSize } = picture;
   const { bg } = useTheme().colors;
   const [isDrawn, setIsDrawn] = useState(false);
   const [isTooLarge, setIsTooLarge] = useState(false);
-  // The smaller copy stays in view.
-  if (isTooLarge) return null;
+  if (isTooLarge) return zoom ? <VisiblePart {...picture} zoom={zoom} /> : null;
   return (
     <Image
       source={{ uri }}
       resizeMode="contain"
       resizeMethod="none"
       fadeDuration={0}
-      onLoad={(event) => {
+      onLoad={({ nativeEvent: { source } }) => {
         setIsDrawn(true);
-        onLoad(event);
+        onNaturalSize(source);
       }}
       // Either the phone's memory can't hold the picture, or Android refuses to draw it, because it takes more than 100 MB
       // (25 million pixels). React Native catches this refusal, and reports it here.

@@ -6,9 +6,7 @@ import {
   StyleSheet,
   View,
 } from 'react-native';
-import { reloadsForZoom } from '@/platform/images';
 import { useLatest } from '@/ui/useLatest';
-import { AllPixels } from './AllPixels';
 import { createImageBackdropTap, isImageBackdrop, type Size } from './imageBackdrop';
 
 export interface ContainedPreviewImageProps extends Size {
@@ -78,9 +76,6 @@ export function ContainedPreviewImage(props: ContainedPreviewImageProps) {
         onError={onError}
         style={{ width, height }}
       />
-      {zoomed && reloadsForZoom && (
-        <AllPixels uri={uri} width={width} height={height} onLoad={onLoad} />
-      )}
     </View>
   );
 }
