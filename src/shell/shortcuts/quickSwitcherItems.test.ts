@@ -46,6 +46,20 @@ test('24 of all sessions are shown, and the project or machine with the searched
   expect(ends('desk').at(-1)).toBe('machine: Desk | Machine · Offline');
 });
 
+test('sessions with the searched name come before newer ones in a folder with this name', () => {
+  const newer = Array.from({ length: 40 }, (_, n) =>
+    session({ id: `${n}`, workDir: '/login-api' }),
+  );
+  const named = ['Redesign the login form', 'Login'].map((title) => session({ id: title, title }));
+  const rows = list([...newer, ...named], 'login');
+  expect(rows.slice(0, 3)).toEqual([
+    'session: Redesign the login form | Desk · /code/Atlas',
+    'session: Login | Desk · /code/Atlas',
+    'session: new_conversation | Desk · /login-api',
+  ]);
+  expect([rows.length, rows.at(-1)]).toEqual([24, 'project: desk · login-api | Desk']);
+});
+
 test('a short project name is found among many newer projects whose names contain it', () => {
   const sessions = Array.from({ length: 40 }, (_, n) =>
     session({ id: `${n}`, workDir: n < 39 ? `/code/${n}-api` : '/code/api' }),

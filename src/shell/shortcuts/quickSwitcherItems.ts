@@ -63,7 +63,10 @@ export function listQuickSwitcherItems(account: Account, t: TFunction): QuickSwi
 const MOST_SHOWN = 24;
 const MOST_PROJECTS_WITHOUT_SEARCH = 20;
 
-/** Returns the rows to show: sessions, then projects, then machines. */
+/**
+ * Returns the rows to show: sessions, then projects, then machines. Sessions that have the searched text in their own
+ * name come before those that are only found by their folder or machine.
+ */
 export function searchQuickSwitcherItems(
   { sessions, projects, machines }: QuickSwitcherItems,
   search: string,
@@ -74,14 +77,14 @@ export function searchQuickSwitcherItems(
     return [...sessions, ...firstProjects, ...machines].slice(0, MOST_SHOWN);
   }
   const matches = (text: string) => text.toLowerCase().includes(query);
-  const found = [...sessions, ...projects, ...machines].filter(({ title, subtitle }) =>
-    matches(`${title} ${subtitle}`),
-  );
+  const isNamed = ({ name }: QuickSwitcherItem) => matches(name);
+  const all = new Set([...sessions.filter(isNamed), ...sessions, ...projects, ...machines]);
+  const found = [...all].filter(({ title, subtitle }) => matches(`${title} ${subtitle}`));
   // The name of a project or machine also finds its sessions, perhaps hundreds. So up to half of the rows are kept for
   // projects and machines that have the searched name themselves. Of these, the shortest names come first: "api" finds
   // the project "api" also if many names like "billing-api" contain the word.
   const named = found
-    .filter(({ kind, name }) => kind !== 'session' && matches(name))
+    .filter((item) => item.kind !== 'session' && isNamed(item))
     .sort((a, b) => a.name.length - b.name.length);
   const shown = new Set(named.slice(0, MOST_SHOWN / 2));
   for (const item of found) if (shown.size < MOST_SHOWN) shown.add(item);
