@@ -4,6 +4,7 @@ import { i18n } from '@/i18n/setup';
 import type { Agent } from '@/model/agent/agent';
 import { joinFacts } from '@/model/text/joinFacts';
 import { visibleName } from '@/model/text/visibleText';
+import { ownValue } from '@/model/value/ownValue';
 import { alert } from '@/platform/dialogs';
 import type { RoomAgentChoice } from './agentSelection';
 
@@ -12,6 +13,16 @@ export interface AddingFailure {
   agentIdentityId?: string;
   reason: PlainMessageKey;
 }
+
+/** Codes of failures with a text of their own. The others have general texts, which differ on phone and desktop. */
+const KNOWN_REASONS: Readonly<Record<string, PlainMessageKey>> = {
+  machine_offline: 'machine_offline_error',
+  machine_not_found: 'machine_not_found',
+  room_agent_projection_pending: 'room_agent_projection_pending',
+};
+
+export const knownReason = (code: string): PlainMessageKey | undefined =>
+  ownValue(KNOWN_REASONS, code);
 
 /** Leaves out the failures of agents that have joined since, or that are not selected any more. */
 export const failuresOf = <Failure extends AddingFailure>(

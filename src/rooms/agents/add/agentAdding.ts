@@ -1,13 +1,13 @@
 import { createStore } from 'zustand/vanilla';
 import type { Agent } from '@/model/agent/agent';
-import { isMachineAway } from '@/model/machine/machineAnswer';
+import { errorMessage } from '@/model/failure/errorMessage';
 import type { RoomActivationMode } from '@/model/room/room';
 import { readable, type ScreenModel } from '@/model/screen/screenModel';
 import { endAll, until } from '@/model/screen/whenever';
 import { newAssignmentIntentId } from '@/rooms/agents/managedBinding';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { RelayConnectionError } from '@/sync/relay/relayManager';
-import { type AddingFailure, failuresOf } from './addingFailures';
+import { type AddingFailure, failuresOf, knownReason } from './addingFailures';
 import {
   type AgentSelectionState,
   createAgentSelection,
@@ -110,7 +110,7 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
     } catch (error) {
       if (!isCurrent()) return false;
       const isConnected = !(error instanceof RelayConnectionError) && isRelayConnected(ports);
-      const reason = isMachineAway(error) ? 'machine_offline_error' : 'spaces_add_agent_failed';
+      const reason = knownReason(errorMessage(error)) ?? 'spaces_add_agent_failed';
       noteFailure(isConnected ? { agentIdentityId: id, reason } : NO_CONNECTION);
       return isConnected;
     }

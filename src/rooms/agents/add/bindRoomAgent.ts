@@ -8,7 +8,7 @@ import { BINDING_TIMEOUTS } from '@/rooms/agents/managedBinding';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { type BoundRoomAgent, untilBound } from '@/rooms/agents/untilBound';
 import { keepSession } from '@/sync/account/keepSession';
-import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
+import { reloadMachines } from '@/sync/account/reloadMachines';
 import { readManagedRoomBinding } from './selectionRules';
 
 interface Assignment {
@@ -50,6 +50,9 @@ export async function bindRoomAgent(
   // Remembered before the request, because the app may be closed before the answer arrives.
   if (!keyToRepeat) last.remember({ intentId });
   const { machineId, runtimeAdapter, workDir } = await ports.agents.getAgent(agentIdentityId);
+  // A machine that is missing in the store was removed, or is new, or the store is still empty.
+  if (!machineById(machineId)) await reloadMachines();
+  if (!machineById(machineId)) throw new Error('machine_not_found');
   // An agent that has another machine, folder or tool since an earlier attempt needs a new session.
   const place = hashOf([machineId, runtimeAdapter, workDir].join('\n'));
   const assignmentIntentId = intentId + (place >>> 0).toString(36);
@@ -60,7 +63,6 @@ export async function bindRoomAgent(
 
 async function bind(ports: RoomAgentPorts, assignment: Assignment): Promise<BoundRoomAgent> {
   const { agentIdentityId, assignmentIntentId } = assignment;
-  await ensureMachinesLoaded();
   assertSameAccount(ports);
   const session = await ports.agents.createRoomSession(agentIdentityId, assignmentIntentId);
   assertSameAccount(ports);

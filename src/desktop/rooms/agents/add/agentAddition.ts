@@ -9,7 +9,7 @@ import { errorMessage } from '@/model/failure/errorMessage';
 import { readable } from '@/model/screen/screenModel';
 import { deepEqual } from '@/model/value/deepEqual';
 import { randomUUID } from '@/platform/crypto';
-import { type AddingFailure, failuresOf } from '@/rooms/agents/add/addingFailures';
+import { type AddingFailure, failuresOf, knownReason } from '@/rooms/agents/add/addingFailures';
 import { type AgentSelectionPorts, createAgentSelection } from '@/rooms/agents/add/agentSelection';
 import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 
@@ -36,11 +36,8 @@ interface Ports extends AgentSelectionPorts {
 }
 
 /** `code`: what the host gives as the reason. */
-function reasonOf(code: string, recovery: Recovery): AddingFailure['reason'] {
-  if (code === 'room_agent_projection_pending') return code;
-  if (code === 'machine_offline') return 'machine_offline_error';
-  return recovery === 'retry' ? 'spaces_manage_action_failed' : UNKNOWN_RESULT;
-}
+const reasonOf = (code: string, recovery: Recovery): AddingFailure['reason'] =>
+  knownReason(code) ?? (recovery === 'retry' ? 'spaces_manage_action_failed' : UNKNOWN_RESULT);
 
 /** Adds the selected agents to a room. This goes on if the person leaves the page. */
 function createAgentAddition(roomId: string, ports: Ports) {
@@ -64,7 +61,9 @@ function createAgentAddition(roomId: string, ports: Ports) {
     const isLocked = busy || selected.isLocked;
     // When the person has selected something else, the failures of the last request don't matter any more.
     const failures = isRetry ? failuresOf(pending, state.failures) : [];
-    const isBlocked = failures.some(({ recovery }) => recovery === 'blocked');
+    // An agent that can't join doesn't keep the others out.
+    const isBlocked =
+      failures.length > 0 && failures.every(({ recovery }) => recovery === 'blocked');
     return {
       ...selected,
       isLocked,
