@@ -3,7 +3,6 @@ import { operationsOnce } from '@/desktop/host/operations/once';
 import type { Operations } from '@/desktop/host/operations/operation';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
 import { errorMessage } from '@/model/failure/errorMessage';
-import { MachineRefusal } from '@/model/machine/machineAnswer';
 import type { RoomActivationMode, RoomMember } from '@/model/room/room';
 import { bindRoomAgent } from '@/rooms/agents/add/bindRoomAgent';
 import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
@@ -128,10 +127,7 @@ async function boundAgentOf(
  */
 const recoveryAfter = (error: unknown): 'retry' | 'reconcile' | 'blocked' => {
   if (isRefusal(error, 'FORBIDDEN') || isRefusal(error, 'NOT_FOUND')) return 'blocked';
-  const isKnown = error instanceof MachineRefusal || error instanceof RelayConnectionError;
-  return isKnown || /^(relay|machine_identity|room)_unavailable$/.test(errorMessage(error))
-    ? 'retry'
-    : 'reconcile';
+  return errorMessage(error) === UNKNOWN_RESULT ? 'reconcile' : 'retry';
 };
 
 /** Adds one agent after the other until one fails. Agents that are already in the room count as added. */
