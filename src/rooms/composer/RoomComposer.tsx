@@ -167,6 +167,7 @@ function WritableComposer({ ref, accountId, roomId, isOpen, isShown, ...inputs }
       {picker.isPresent && (
         <RoomMentionPicker
           visible={pickerOpen}
+          text={state.text}
           members={members}
           currentUserId={accountId}
           onSelect={composer.pickMention}

@@ -74,7 +74,7 @@ const toDraftFile = (file: RoomPendingAttachment): RoomDraftAttachment => {
 };
 
 const memberIds = ({ mentions }: RoomComposerContents): string[] => [
-  ...new Set(mentions.map(({ id }) => id)),
+  ...new Set(mentions.flatMap(({ id }) => id || [])),
 ];
 
 export const toDraft = (contents: RoomComposerContents): RoomDraft => ({

@@ -19,11 +19,11 @@ interface DraftFile {
 export type RoomDraftAttachment = DraftFile &
   ({ attachmentId: string } | { uploadId: string; hasFailed?: true });
 
-/** A member that was picked for the text. */
+/** A member that was picked for the text. For a typed "@", `id` and `name` are empty until the message is sent. */
 export interface RoomDraftMention {
   /** The membership's id. */
   id: string;
-  /** The member's name when they were picked. Empty in a draft of an earlier version, which has only ids. */
+  /** The member's name when they were picked. Also empty in a draft of an earlier version, which has only ids. */
   name: string;
   /** The place of the "@" in the text. */
   start: number;
@@ -89,7 +89,8 @@ function parseAttachment(value: unknown): RoomDraftAttachment | null {
 function parseMention(value: unknown): RoomDraftMention | null {
   const { id, name, start, agentIdentityId, ownerUserId } = (value ??
     {}) as Partial<RoomDraftMention>;
-  if (!isText(id) || typeof name !== 'string' || !Number.isSafeInteger(start)) return null;
+  if (typeof id !== 'string' || typeof name !== 'string' || !Number.isSafeInteger(start))
+    return null;
   return {
     id,
     name,

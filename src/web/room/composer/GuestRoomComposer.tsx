@@ -147,6 +147,7 @@ export function GuestRoomComposer(props: Props) {
       {picker.isPresent && (
         <RoomMentionPicker
           visible={pickerOpen}
+          text={state.text}
           members={members}
           currentUserId={currentUserId}
           onSelect={composer.pickMention}
