@@ -131,7 +131,8 @@ test('while an agent works, a person can add and delete messages and answer its 
 test('a long request for permission can be scrolled and says so, its buttons stay in view and in place, and the composer stays visible above a keyboard', async () => {
   const { page, control } = await openTalk(1);
   const title = 'Delete the old records of every customer? '.repeat(60);
-  control.scriptReply(HOME.machineId, [{ do: 'ask', title, content: 'npm run clean' }]);
+  const choices: [string, string] = ['Yes', 'No, and tell the agent what to do differently'];
+  control.scriptReply(HOME.machineId, [{ do: 'ask', title, content: 'npm run clean', choices }]);
   await say(page, 'Go');
   const lowerEdge = (id: string) =>
     at(page, id).evaluate((element) => element.getBoundingClientRect().bottom);
@@ -155,14 +156,16 @@ test('a long request for permission can be scrolled and says so, its buttons sta
     await allow.click();
     await at(page, 'acp-permission-notice').getByText(reason).waitFor();
     await soon(() => allow.boundingBox()).toEqual(place);
+    return place;
   };
   control.setMachineOnline(HOME.machineId, false);
   await at(page, 'chat-connection')
     .getByText(/offline/i)
     .waitFor();
-  await failInPlace('Machine is offline');
+  const place = await failInPlace('Machine is offline');
   control.setMachineOnline(HOME.machineId, true);
   await at(page, 'chat-connection').waitFor({ state: 'detached' });
+  await soon(() => allow.boundingBox()).toEqual(place);
   control.next('agent.permission.respond', { type: 'refuse' }, 2);
   await failInPlace('Could not send the decision');
   await failInPlace('Could not send the decision');

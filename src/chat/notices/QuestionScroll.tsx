@@ -18,28 +18,21 @@ interface Props extends ScrollViewProps {
  */
 export function QuestionScroll({ isAnswered, ...props }: Props) {
   const scroller = useRef<ScrollView>(null);
-  const measured = useRef({ content: 0, height: 0, offset: 0 });
-  /** How much of the content is below the visible part. */
-  const hiddenBelow = useRef(0);
+  const measured = useRef({ content: 0, offset: 0 });
 
-  const resize = (size: { content: number } | { height: number }) => {
-    const { content, height, offset } = Object.assign(measured.current, size);
-    if (isAnswered) {
-      const y = Math.max(0, content - height - hiddenBelow.current);
-      scroller.current?.scrollTo({ y, animated: false });
-    } else {
-      hiddenBelow.current = content - height - offset;
-    }
+  const resize = (_width: number, content: number) => {
+    const before = measured.current.content;
+    measured.current.content = content;
+    // A question that is drawn for the first time begins at its top.
+    if (!isAnswered || !before) return;
+    measured.current.offset += content - before;
+    scroller.current?.scrollTo({ y: measured.current.offset, animated: false });
   };
   const scroll = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
-    const { content, height } = measured.current;
-    const offset = nativeEvent.contentOffset.y;
-    measured.current.offset = offset;
     // When the content becomes shorter, the system may scroll by itself before `resize` is called. Only later scrolling
     // is the person's own.
-    const furthest = nativeEvent.contentSize.height - nativeEvent.layoutMeasurement.height;
-    if (Math.abs(furthest - (content - height)) < 1)
-      hiddenBelow.current = content - height - offset;
+    if (Math.abs(nativeEvent.contentSize.height - measured.current.content) < 1)
+      measured.current.offset = nativeEvent.contentOffset.y;
   };
   return (
     <ScrollView
@@ -47,8 +40,7 @@ export function QuestionScroll({ isAnswered, ...props }: Props) {
       ref={scroller}
       scrollEventThrottle={16}
       onScroll={scroll}
-      onLayout={({ nativeEvent }) => resize({ height: nativeEvent.layout.height })}
-      onContentSizeChange={(_width, content) => resize({ content })}
+      onContentSizeChange={resize}
     />
   );
 }

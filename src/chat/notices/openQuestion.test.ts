@@ -22,11 +22,11 @@ const facts: QuestionFacts = {
   asked: [],
   isUpToDate: true,
   isAnswered: () => false,
-  isUnderWay: () => false,
+  isPressed: () => false,
   hasJustAnswered: false,
 };
 const answered = (...ids: string[]) => ({ isAnswered: (id: string) => ids.includes(id) });
-const underWay = (...ids: string[]) => ({ isUnderWay: (id: string) => ids.includes(id) });
+const pressed = (...ids: string[]) => ({ isPressed: (id: string) => ids.includes(id) });
 
 it.each<[string, ChatMessage[], Partial<QuestionFacts>, string | undefined]>([
   ['the newest question', [ask('a'), ask('b'), said], {}, 'b'],
@@ -66,9 +66,9 @@ it.each<[string, ChatMessage[], Partial<QuestionFacts>, string | undefined]>([
   ['that it is coming, after a new connection', [ask('a')], { isUpToDate: false }, 'coming'],
   ['that it is coming, before it has arrived', [ask('a')], { asked: undefined }, 'coming'],
   [
-    'one whose answer is under way, also after a new connection',
+    'one with a pressed choice, also after a new connection',
     [ask('a')],
-    { isUpToDate: false, ...underWay('a') },
+    { isUpToDate: false, ...pressed('a') },
     'a',
   ],
 ])('shows %s', (_, messages, known, expected) => {

@@ -30,8 +30,8 @@ export interface QuestionFacts {
   /** Whether the newest message here is also the newest one on the machine. */
   isUpToDate: boolean;
   isAnswered(id: string): boolean;
-  /** Whether an answer to this question is on its way to the machine. */
-  isUnderWay(id: string): boolean;
+  /** Whether the person has pressed a choice here, and its answer is on its way to the machine or has failed. */
+  isPressed(id: string): boolean;
   /** Whether the last answer is so new that the agent may not have reported yet that it goes on. */
   hasJustAnswered: boolean;
 }
@@ -43,8 +43,9 @@ export function openQuestion(facts: QuestionFacts): ChatMessage | 'coming' | und
   const { isWaiting, messages, asked, isUpToDate } = facts;
   if (!isWaiting) return undefined;
   const id = asked?.find((one) => !facts.isAnswered(one));
-  // The newest question on this device may have been answered long ago.
-  if (!asked || !(isUpToDate || (id && facts.isUnderWay(id)))) return 'coming';
+  // The newest question on this device may have been answered long ago. But if the person has pressed a choice, the
+  // question stays: drawn again, it could have another choice at the place where the person presses once more.
+  if (!asked || !(isUpToDate || (id && facts.isPressed(id)))) return 'coming';
   // The agent asks the older questions again only if it still waits some time after the newer one was answered.
   if (id !== asked[0] && facts.hasJustAnswered) return undefined;
   const question = messages.find((message) => message.id === id);

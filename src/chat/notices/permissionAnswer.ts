@@ -83,7 +83,7 @@ export function createPermissionAnswer(
       asked: questions.getState().asked,
       isUpToDate: history.isUpToDate(),
       isAnswered,
-      isUnderWay: (id) => !!answers[id]?.optionId,
+      isPressed: (id) => !!answers[id],
       hasJustAnswered,
     });
     return chat.getState().readOnly ? undefined : found;
