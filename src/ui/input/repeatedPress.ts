@@ -21,6 +21,11 @@ export const notesPresses = {
   },
 };
 
+/** For a screen that opens. The last press was on another screen, and doesn't keep anybody from answering here. */
+export function forgetPress(): void {
+  lastPress.time = Number.NEGATIVE_INFINITY;
+}
+
 /** Props of a view whose own presses are not noted, so that its buttons can be pressed one after the other. */
 export const notesNoPresses = {
   [pressBegins]: (event: GestureResponderEvent) => event.stopPropagation(),
