@@ -14,6 +14,7 @@ import { reachableDaemon } from '@/sync/account/askWhetherBusy';
 import { accessTo } from '@/sync/account/machineAccess';
 import {
   type DurableMessageStatus,
+  isInProgress,
   isTerminalDeliveryState,
   MessageStatusRefusedError,
   requestChatAbort,
@@ -53,7 +54,7 @@ async function undo(
     const chat = { sessionId, identity: () => identity, send, change };
     await dropFromQueue(chat, { id: clientMessageId });
   }
-  if (state !== 'committed' && state !== 'executing') return state;
+  if (!isInProgress(state)) return state;
   const { agentType, workDir, agentSessionId = null } = session;
   const run = { ...identity, sessionId, agentType, agentSessionId, workDir };
   await requestChatAbort((frame) => change((request) => request(frame), 'repeatable'), run);
@@ -64,7 +65,8 @@ async function undo(
 /**
  * Undoes what a machine does with messages that were taken back. After a change of network, the machine is asked about
  * a message through a new connection. So it may say that it doesn't know the message, and receive it afterwards through
- * the old connection. Runs until the returned function is called.
+ * the old connection. Or the person has left the chat or closed the app before the machine had answered, and the agent
+ * has begun with the message. Runs until the returned function is called.
  */
 export function undoLateArrivals(accountId: string, runtime: Runtime): () => void {
   /** Those on machines that can be asked now. */
@@ -91,6 +93,9 @@ export function undoLateArrivals(accountId: string, runtime: Runtime): () => voi
     () => [messages().length > 0],
     ([areAny]) => {
       if (!areAny) return;
+      // The first time at once. A person who sees the run going on would press "Stop" too, and the second of the two
+      // requests would stop the next run.
+      void undoAll();
       const timer = setInterval(undoAll, PAUSE_MS);
       return () => clearInterval(timer);
     },

@@ -7,6 +7,7 @@ import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
 import { ChatSendRejectedError } from '@/sync/outbound/chatSendErrors';
 import {
   type DurableMessageStatus,
+  isInProgress,
   MessageStatusRefusedError,
   requestDurableMessageStatus,
 } from '@/sync/outbound/durableSend';
@@ -15,6 +16,12 @@ import type { Addressed, CachedMessages } from './cachedMessages';
 import { dropFromQueue } from './dropFromQueue';
 
 const REFUSED_QUESTIONS = 3;
+/**
+ * If the agent still works on a message that is older than this, its run is not stopped any more for an earlier press.
+ * The person may have accepted the run on another device. Or the computer was restarted, and the machine still reports
+ * the lost run, while the agent does something else.
+ */
+const LONGEST_REGRET_MS = 60 * 60_000;
 
 /**
  * Finds out which messages of the outbound cache the machine has, and makes it delete those that were taken back here.
@@ -27,6 +34,27 @@ export function createMachineCopies(
   const { sessionId } = chat;
   /** How often in a row the machine has refused to report a message's status. By message id. */
   const refusedQuestions = new Map<string, number>();
+  /** The ids of the messages that were taken back in this chat. */
+  const takenBackHere = new Set<string>();
+
+  const noteRecalled = (id: string) => {
+    const { machineId } = chat.getState();
+    if (machineId) noteRecalledMessage(chat.accountId, id, { sessionId, machineId });
+  };
+
+  /**
+   * To be called when the machine has told the state of a message. If the message was taken back, but the agent has begun
+   * with it, and no press is being handled that sees to it, `lateArrivals.ts` stops the run. For example, the app was
+   * closed before the machine had answered.
+   */
+  function noteIfLeftRunning(message: OutgoingMessage, state: string): void {
+    const { id, ts, withdrawn, stopped } = message;
+    // A press on "Stop" is carried out even if the person leaves the chat. After a deletion, only the chat in front can
+    // tell that it is too late.
+    const isHandled = takenBackHere.has(id) && (stopped || chat.isShown());
+    const isLeftRunning = withdrawn && isInProgress(state) && !isHandled;
+    if (isLeftRunning && Date.now() - ts < LONGEST_REGRET_MS) noteRecalled(id);
+  }
 
   /**
    * Whether a message that may have reached the machine counts as refused after this error: the machine has refused the
@@ -59,8 +87,8 @@ export function createMachineCopies(
     const asked = find(id);
     const isMissing = status?.state === 'not_found';
     if (isMissing && wasUnderWay) return status;
-    const { machineId } = chat.getState();
-    if (isMissing && machineId) noteRecalledMessage(chat.accountId, id, { sessionId, machineId });
+    if (isMissing) noteRecalled(id);
+    else if (asked && status) noteIfLeftRunning(asked, status.state);
     if (!status || isMissing) drop({ id });
     else if (asked) advance({ id }, { type: 'statusAnswered', asked, status });
     return status;
@@ -93,6 +121,8 @@ export function createMachineCopies(
   }
 
   return {
+    takenBackHere,
+    noteIfLeftRunning,
     isRefusal,
     takeBack,
     isMissing,

@@ -424,6 +424,28 @@ describe('a message that is deleted while its request is under way', () => {
     },
   );
 
+  it('is stopped if the agent begins with it first, and the person has left the chat', async () => {
+    const { control, phone, chat, remove, received, until } = await start();
+    const asks = [{ do: 'ask', title: 'Go on?', content: 'Go on?' }] as const;
+    for (let runs = 0; runs < 2; runs += 1) control.scriptReply(machineId, [...asks]);
+    const release = phone.hold('sent', ENQUEUE);
+    void chat.say('delete everything');
+    await phone.idle();
+    void remove();
+    await phone.idle();
+    chat.close();
+    control.stopAgent('a');
+    release();
+    await until(() => received().length === 2);
+    control.say('a', 'list the files');
+    // The machine notices late that the run is over.
+    const answer = { state: 'executing', deliveryState: 'executing' };
+    control.next('session.message.status', { type: 'alter', answer }, 99);
+    await phone.pass(60_000);
+    expect(received()).toEqual(['work', 'delete everything', 'list the files']);
+    expect([control.isBusy('a'), control.requests('chat.abort').length]).toEqual([true, 1]);
+  });
+
   it.each(['elsewhere too', 'and the answer is lost'])(
     'is removed from the queue without an error if it is deleted %s',
     async (how) => {

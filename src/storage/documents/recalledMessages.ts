@@ -1,7 +1,10 @@
 import * as read from '@/model/read/fields';
 import { accountDocument, withNote } from '@/storage/documents/accountDocument';
 
-/** A message that was taken back before its machine knew it. The machine may still receive it. */
+/**
+ * A message that was taken back, and that the machine may still carry out: it has not received the message yet, or the
+ * person has left the chat or closed the app before the run could be stopped.
+ */
 export interface RecalledMessage {
   sessionId: string;
   machineId: string;

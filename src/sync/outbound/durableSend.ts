@@ -53,6 +53,10 @@ export interface ChatAbortParams extends PersonalSyncIdentity {
 export const isTerminalDeliveryState = (state: string): boolean =>
   state === 'completed' || state === 'failed' || state === 'cancelled';
 
+/** Whether the agent has begun with a message in this state, and is not done with it. */
+export const isInProgress = (state: string | undefined): boolean =>
+  state === 'committed' || state === 'executing';
+
 /** Returns only the fields of the identity, because callers may pass an object with more fields. */
 function identityOf(source: DurableSendIdentity) {
   const { protocolVersion, dataEpoch, daemonInstallationId, sessionId, clientMessageId } = source;
