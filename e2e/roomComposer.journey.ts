@@ -75,6 +75,16 @@ test('a picture that was just sent is shown without loading it from the storage'
   await expect.poll(width).toBeGreaterThan(0);
 });
 
+test('a message that gets no answer can be taken back', async () => {
+  const { page, control, input } = await openRoom();
+  control.next(POST, { type: 'hang' });
+  await input.fill('Back at five');
+  await pressSend(page);
+  await answer(page, 'Allow and send');
+  await at(page, 'room-recall').click();
+  await expect.poll(() => input.inputValue()).toBe('Back at five');
+});
+
 test('a message that was being sent is in the text field after a restart, and arrives only once', async () => {
   const { page, control, input, agentId } = await openRoom();
   await input.fill('Numbers for @');

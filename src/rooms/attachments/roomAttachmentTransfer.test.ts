@@ -173,20 +173,16 @@ describe('uploading', () => {
     ]);
   });
 
-  test.each([
-    ['service', 15_000],
-    ['storage', 31_000],
-  ])('an upload fails if the %s never answers', async (silent, ms) => {
+  test('an upload fails if the storage never answers', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     try {
       const asked = vi.fn(async (url: string, request: RequestInit): Promise<Response> => {
-        if (silent === 'storage' && url.endsWith('/init')) return ticketFor(request);
-        return new Promise(() => {});
+        return url.endsWith('/init') ? ticketFor(request) : new Promise(() => {});
       });
       vi.stubGlobal('fetch', asked);
       const upload = uploadScopedRoomAttachment(roomId, source()).catch(({ message }) => message);
-      await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(silent === 'storage' ? 2 : 1));
-      await vi.advanceTimersByTimeAsync(ms);
+      await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(2));
+      await vi.advanceTimersByTimeAsync(31_000);
       expect(await upload).toBe('Request timeout');
     } finally {
       vi.useRealTimers();

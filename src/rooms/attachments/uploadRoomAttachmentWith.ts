@@ -1,4 +1,5 @@
 import { UNKNOWN_MIME_TYPE } from '@/files/fileTypes';
+import { untilAnswered } from '@/model/async/untilAnswered';
 import { isDenied, isRefusal } from '@/model/failure/apiErrorStatus';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { orNoAnswer } from '@/model/failure/noAnswer';
@@ -30,8 +31,8 @@ export interface RoomUploadSteps {
 
 /**
  * Uploads a file: asks the service for an upload ticket, sends the bytes to the storage, and
- * confirms the upload. Resolves to the id with which a message can attach the file. The signal
- * cancels the transfer of the bytes.
+ * confirms the upload. Resolves to the id with which a message can attach the file. Without a
+ * connection, the file waits for its ticket. The signal cancels the upload.
  */
 export async function uploadRoomAttachmentWith(
   roomId: string,
@@ -51,7 +52,12 @@ export async function uploadRoomAttachmentWith(
     sha256: await runUploadStage('digest', () => sha256Hex(bytes)),
   };
 
-  const ticket = await runUploadStage('init', () => steps.initialize(request)).catch((error) => {
+  const ticket = await runUploadStage('init', () =>
+    untilAnswered(
+      () => steps.initialize(request),
+      () => !signal?.aborted,
+    ),
+  ).catch((error) => {
     // If only the sign-in has expired, the file can be sent after the next one.
     const isFinal = isDenied(error) && !isRefusal(error, 'AUTH_REQUIRED');
     throw isFinal ? asUnsuitable(error) : error;

@@ -7,15 +7,12 @@ import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useSettled } from '@/ui/time/useSettled';
-import { type EnteredRoomMessage, waitsForFile } from './roomComposerContents';
+import type { EnteredRoomMessage } from './roomComposerContents';
 
 interface Props {
   messages: readonly EnteredRoomMessage[];
   textStyle: TextStyle;
-  /**
-   * Returns the messages to the field. Only offered while the first message waits for a file,
-   * because no message is being sent at that time.
-   */
+  /** Returns the messages to the field. */
   onRecall(): void;
 }
 
@@ -24,8 +21,8 @@ export function EnteredRoomMessages({ messages, textStyle, onRecall }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
   const list = useRef<ScrollView>(null);
-  const [first] = messages;
-  if (!useSettled(!!first) || !first) return null;
+  const isSending = messages.length > 0;
+  if (!useSettled(isSending) || !isSending) return null;
   return (
     <View role="status" style={styles.frame} testID="room-entered">
       <ScrollView
@@ -57,13 +54,11 @@ export function EnteredRoomMessages({ messages, textStyle, onRecall }: Props) {
         <Text step="metadata" tone="muted">
           {t('msg_sending')}
         </Text>
-        {waitsForFile(first) && (
-          <AccessibleButton hitSlop={12} onPress={onRecall} testID="room-recall">
-            <Text step="metadata" tone="brand">
-              {t('cancel')}
-            </Text>
-          </AccessibleButton>
-        )}
+        <AccessibleButton hitSlop={12} onPress={onRecall} testID="room-recall">
+          <Text step="metadata" tone="brand">
+            {t('cancel')}
+          </Text>
+        </AccessibleButton>
       </View>
     </View>
   );

@@ -1,7 +1,7 @@
 import { delay } from '@/model/async/delay';
+import { untilAnswered } from '@/model/async/untilAnswered';
 import { isDenied } from '@/model/failure/apiErrorStatus';
 import type { RoomMessage, RoomMessageDraft, RoomSequence } from '@/model/room/room';
-import { untilOnline } from '@/platform/untilOnline';
 import { hasContentOf } from '@/rooms/conversation/findSent';
 import { serviceNow } from '@/service/http/serviceClock';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
@@ -25,9 +25,11 @@ export interface RoomSendPorts {
 /**
  * `sentBefore`: not sent, because the version that it was to replace has reached the room.
  * `unconfirmed`: the service can't be asked whether it has the message.
+ * `recalled`: the person has taken the message back while it was being sent. It may still have arrived.
  */
-export type RoomMessageEnd = 'sent' | 'failed' | 'unconfirmed' | 'sentBefore';
+export type RoomMessageEnd = 'sent' | 'failed' | 'unconfirmed' | 'recalled' | 'sentBefore';
 
+/** The pauses before a request is repeated to which the service has answered with an error. */
 const REPEAT_AFTER_MS = [1000, 3000];
 /**
  * No request for a message leaves later than this. The device may have slept for days since the person pressed "send",
@@ -44,8 +46,8 @@ interface RoomDeliveryPorts {
 }
 
 /**
- * Sends a message. A request without an answer is repeated up to twice with the same id, each time when the device has
- * a network. After that, the app searches the room for the message.
+ * Sends a message. The request is repeated with the same id until the service answers, and up to twice if the service
+ * itself fails. After the last repetition, the app searches the room for the message.
  */
 export async function deliverRoomMessage(
   entered: EnteredRoomMessage,
@@ -67,7 +69,12 @@ export async function deliverRoomMessage(
     trace ??= { text, attachmentIds, after: room().newest(), at: serviceNow() };
     await saveTrace(trace);
     if (!isWanted()) return 'failed';
-    const kept = await room().send(message);
+    const kept = await room()
+      .send(message)
+      .catch((error) => {
+        mayHaveArrived ||= !isDenied(error);
+        throw error;
+      });
     // The service keeps only the first message with an id. If it returns another text, an earlier
     // version of the message has arrived first.
     return entered.trace && !hasContentOf(kept, message) ? 'sentBefore' : 'sent';
@@ -76,15 +83,11 @@ export async function deliverRoomMessage(
   for (const pause of [...REPEAT_AFTER_MS, null]) {
     if (isOverdue()) break;
     try {
-      return await attempt();
+      return await untilAnswered(attempt, () => isWanted() && !isOverdue());
     } catch (error) {
-      if (isDenied(error)) break;
-      mayHaveArrived = true;
-      if (pause === null) break;
+      if (isDenied(error) || pause === null) break;
       await delay(pause);
-      const isOnline = await untilOnline();
       if (!isWanted()) return 'failed';
-      if (!isOnline) break;
     }
   }
   // No request has reached the room, so no trace is needed.

@@ -226,10 +226,10 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       else followName();
       // If a message has just returned to the empty field, the person may type on without having
       // noticed this. The new text is then kept apart from the returned message. If the person has
-      // recalled the message, they expect it in the field, and `notice` is null.
-      const isUnseen =
-        notice !== null && exchange?.before.at(-1) === '' && performance.now() <= exchange.until;
-      if (isUnseen) void keepApart(exchange.text);
+      // recalled the message, they expect it in the field.
+      const isExpected = notice === null || notice === 'recalled';
+      const isNew = exchange?.before.at(-1) === '' && performance.now() <= exchange.until;
+      if (isNew && !isExpected) void keepApart(exchange.text);
     },
 
     mention,

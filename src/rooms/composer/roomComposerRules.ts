@@ -53,6 +53,7 @@ export function roomFileBlockReason(
 export const SEND_NOTICES = {
   failed: 'spaces_send_failed',
   unconfirmed: 'failure_unconfirmed',
+  recalled: 'failure_unconfirmed',
   sentBefore: 'spaces_sent_before',
 } as const;
 

@@ -2,7 +2,7 @@ import { exchanged } from '@/chat/composer/field/exchangedText';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
 import { endAll } from '@/model/screen/whenever';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
-import { deliverRoomMessage, type RoomSendPorts } from './deliverRoomMessage';
+import { deliverRoomMessage, type RoomMessageEnd, type RoomSendPorts } from './deliverRoomMessage';
 import { joined, messagesIn } from './enteredMessages';
 import {
   type EnteredRoomMessage,
@@ -46,8 +46,8 @@ export function createRoomDelivery(ports: Ports) {
   let allowed: string | undefined;
   /** Whether missing files of the first message were uploaded again. Happens once for each "send". */
   let isRenewed = false;
-  /** Ends the running delivery with the result "sent". */
-  let confirmArrival = () => {};
+  /** Ends the running delivery with this result. Its last request may still reach the room. */
+  let endDelivery = (_end: RoomMessageEnd) => {};
 
   const whenFree = () => Promise.all([...views].map((view) => view.whenFree()));
 
@@ -79,20 +79,24 @@ export function createRoomDelivery(ports: Ports) {
   }
 
   async function deliverFirst(first: EnteredRoomMessage): Promise<void> {
+    let isRunning = true;
     const isFirst = () => getState().entered[0]?.clientMessageId === first.clientMessageId;
+    // If the person takes the message back and sends it again, it has the same id, but another delivery.
+    const isWanted = () => isRunning && isFirst();
     async function saveTrace(trace: RoomMessageTrace | undefined): Promise<void> {
-      if (isFirst()) setState({ entered: [{ ...first, trace }, ...getState().entered.slice(1)] });
+      if (isWanted()) setState({ entered: [{ ...first, trace }, ...getState().entered.slice(1)] });
       // A message is sent even if it could not be stored.
       await written().catch(() => {});
     }
     const lacksFile = first.attachments.some(({ status }) => status === 'failed');
-    const sending = { room: () => latestView as RoomSendPorts, saveTrace, isWanted: isFirst };
-    const arrival = new Promise<'sent'>((resolve) => {
-      confirmArrival = () => resolve('sent');
+    const sending = { room: () => latestView as RoomSendPorts, saveTrace, isWanted };
+    const earlyEnd = new Promise<RoomMessageEnd>((resolve) => {
+      endDelivery = resolve;
     });
     const end = lacksFile
       ? 'failed'
-      : await Promise.race([deliverRoomMessage(first, sending), arrival]);
+      : await Promise.race([deliverRoomMessage(first, sending), earlyEnd]);
+    isRunning = false;
     const missing = end === 'failed' && !lacksFile && !isRenewed ? await missingFiles(first) : [];
     if (!isFirst()) return;
     if (missing.length > 0) {
@@ -117,7 +121,7 @@ export function createRoomDelivery(ports: Ports) {
    * changed it.
    */
   async function checkArrival(): Promise<void> {
-    if (isShown(getState().entered[0])) confirmArrival();
+    if (isShown(getState().entered[0])) endDelivery('sent');
     if (!isShown(getState().returned[0])) return;
     await whenFree();
     const { returned, notice, ...field } = getState();
@@ -160,9 +164,10 @@ export function createRoomDelivery(ports: Ports) {
      */
     sendNext,
 
-    /** Returns all entered messages to the field. Does nothing while another step runs. */
+    /** Returns all entered messages to the field. Does nothing while the person is asked for consent. */
     recall(): void {
-      if (!isWorking) runStep(returnToField(null));
+      if (isWorking) endDelivery('recalled');
+      else runStep(returnToField(null));
     },
 
     /** Registers an open composer. Returns the function that removes it. */

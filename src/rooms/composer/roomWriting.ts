@@ -32,8 +32,8 @@ export interface RoomWritingState extends RoomComposerContents {
   /** The messages that have returned to the field, where they are the first lines. */
   returned: readonly EnteredRoomMessage[];
   /**
-   * Why the messages have returned. Null if this was the person's own choice, and again after the
-   * next "send".
+   * Why the messages have returned. Null if the person has recalled them while none was being sent, and again after
+   * the next "send".
    */
   notice: Exclude<RoomMessageEnd, 'sent'> | null;
   /** The last change of the field's text that the app has made, and not the person. */

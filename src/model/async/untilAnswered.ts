@@ -1,0 +1,24 @@
+import { isWithoutAnswer } from '@/model/failure/noAnswer';
+import { backoff } from './backoff';
+import { delay } from './delay';
+
+const PAUSE = { baseMs: 1000, maxMs: 10_000 };
+
+/**
+ * Repeats a request that gets no answer, as long as `isWanted` returns true. Does not ask the device for a network: a
+ * phone in a train's Wi-Fi reports one even while the train has no connection.
+ */
+export async function untilAnswered<Answer>(
+  request: () => Promise<Answer>,
+  isWanted: () => boolean,
+): Promise<Answer> {
+  for (let failures = 0; ; failures += 1) {
+    try {
+      return await request();
+    } catch (error) {
+      if (!isWithoutAnswer(error)) throw error;
+      await delay(backoff(failures, PAUSE));
+      if (!isWanted()) throw error;
+    }
+  }
+}
