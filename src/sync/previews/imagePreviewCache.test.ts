@@ -94,6 +94,19 @@ describe('pruning', () => {
     await vi.waitFor(async () => expect(await names()).toEqual(expected));
   });
 
+  test('counts opened pictures, which are large, apart from the thumbnails of messages', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    await load('m:/thumbnail.svg', chunk('ab'));
+    const maxSize = 20 * 1024 * 1024;
+    const large = chunk('.'.repeat(maxSize));
+    for (let index = 0; index < 5; index += 1) {
+      vi.setSystemTime(Date.now() + 1000);
+      await loadOpenedPicture({ ...picture(`m:/${index}.svg`, large), maxSize });
+    }
+    await vi.waitFor(async () => expect(await names()).toHaveLength(5));
+    expect(await contentOf('m:/thumbnail.svg')).toBe('ab');
+  });
+
   test('removes partial files, except those of running loads', async () => {
     const finish = await halfLoaded('m:/slow.svg');
     await folder.write('dead.part', 'ab');

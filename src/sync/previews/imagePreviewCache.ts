@@ -160,17 +160,23 @@ async function rememberSize(uri: string): Promise<void> {
 const listNewestFirst = async () =>
   (await folder.list()).sort((a, b) => (b.modifiedAt ?? 0) - (a.modifiedAt ?? 0));
 
-/** Deletes all but the newest pictures. Keeps the partial files of running loads. */
+/**
+ * Deletes all but the newest pictures. Keeps the partial files of running loads. Opened pictures are large, so they are
+ * counted apart from the thumbnails: if an agent has changed or deleted a picture, only the thumbnail of the old message
+ * still shows it as it was.
+ */
 const prune = singleFlight(async () => {
   const now = Date.now();
-  let count = 0;
-  let bytes = 0;
+  const openedVersion = await sha256Hex(OPENED);
+  const opened = { count: 0, bytes: 0 };
+  const thumbnails = { count: 0, bytes: 0 };
   const surplus = (await listNewestFirst()).filter(({ name, size, modifiedAt }) => {
     if (name.endsWith('.part')) return !partsInUse.has(name);
     if (now - (modifiedAt ?? now) > MAX_AGE_MS) return true;
-    count += 1;
-    bytes += size;
-    return count > MAX_FILES || bytes > MAX_BYTES;
+    const kept = name.includes(openedVersion) ? opened : thumbnails;
+    kept.count += 1;
+    kept.bytes += size;
+    return kept.count > MAX_FILES || kept.bytes > MAX_BYTES;
   });
   await Promise.allSettled(surplus.map(({ name }) => folder.remove(name)));
 });
