@@ -44,3 +44,9 @@ test.each([
     expect(await photosArrive()).toBe(corrected);
   },
 );
+
+test('a stopped message that comes back into the composer right after "send" is not sent with the new one', async () => {
+  const { report, photosArrive } = sendWithPhotos('List the files');
+  report('Delete everything\n\nList the files');
+  expect(await photosArrive()).toBeUndefined();
+});

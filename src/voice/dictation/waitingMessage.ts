@@ -80,7 +80,9 @@ export function createWaitingMessage(text: DictatedText, ports: Ports) {
 
     /** To be called when somebody has changed the text. */
     check(draft: string): void {
-      if (end && performance.now() < correctedUntil) {
+      // If the draft still ends with the message, nothing was corrected. For example, a stopped message has come back into
+      // the composer, in front of this one.
+      if (end && performance.now() < correctedUntil && !draft.endsWith(end.baseDraft)) {
         Object.assign(end, { start: draft.length, end: draft.length, isTouched: false });
       }
       if (end?.isTouched) {
