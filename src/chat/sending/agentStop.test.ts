@@ -106,6 +106,16 @@ describe('"Stop" during a run, with a message in the queue,', () => {
     },
   );
 
+  it('reports no failure if the person leaves the chat and opens it again before the run is stopped', async () => {
+    const { phone, chat, open, control } = await start();
+    phone.disturb = ({ kind }) => (kind === 'received' ? 1000 : 'pass');
+    void chat.agentStop.handleAbort();
+    chat.close();
+    await open();
+    await phone.pass(20_000);
+    expect([control.requests(ABORT).length, chat.alerts]).toEqual([1, []]);
+  });
+
   it.each([
     ['the phone is put away', ({ phone }: World) => phone.setActivity('background')],
     [

@@ -62,7 +62,7 @@ export function createAgentStop(
   let shownRunId: string | null = null;
   /** When the latest run appeared in place of another one, by `performance.now`. */
   let replacedAt = Number.NEGATIVE_INFINITY;
-  let end = () => {};
+  let end: (() => void) | undefined;
 
   function finish(press: Press, hasFailed = false): void {
     if (press !== current) return;
@@ -84,15 +84,19 @@ export function createAgentStop(
     shownRunId = currentRunId;
   }
 
-  /** Stops the spinner when the run is gone. Nobody sees the spinner if another chat is in front. */
+  /**
+   * Stops the spinner when the run is gone. Nobody sees the spinner if another chat is in front, or if this one was closed
+   * and opened again.
+   */
   function followScreen(): void {
     if (!current) return;
     const { runId, isDone } = current;
     const { currentRunId, loading } = useChatStore.getState();
+    const isSeen = !!end && chat.isShown();
     // A chat that has just come back to the front doesn't know its run until it has loaded.
-    if (loading) return;
+    if (isSeen && loading) return;
     const isGone = runId !== PENDING_CHAT_RUN_ID && runId !== currentRunId;
-    const isOver = chat.isShown() ? isGone : isDone;
+    const isOver = isSeen ? isGone : isDone;
     if (isOver) finish(current);
   }
 
@@ -184,7 +188,8 @@ export function createAgentStop(
     },
     /** A press that is being handled is still finished. */
     stop(): void {
-      end();
+      end?.();
+      end = undefined;
       if (current?.isDone) finish(current);
     },
   };
