@@ -44,7 +44,8 @@ export function openQuestion(facts: QuestionFacts): ChatMessage | 'coming' | und
   if (!isWaiting) return undefined;
   const id = asked?.find((one) => !facts.isAnswered(one));
   // The newest question on this device may have been answered long ago. But if the person has pressed a choice, the
-  // question stays: drawn again, it could have another choice at the place where the person presses once more.
+  // question stays. If it disappeared for a moment, another choice could then be at the place where the person presses
+  // once more.
   if (!asked || !(isUpToDate || (id && facts.isPressed(id)))) return 'coming';
   // The agent asks the older questions again only if it still waits some time after the newer one was answered.
   if (id !== asked[0] && facts.hasJustAnswered) return undefined;

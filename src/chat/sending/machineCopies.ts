@@ -43,14 +43,14 @@ export function createMachineCopies(
   };
 
   /**
-   * To be called when the machine has told the state of a message. If the message was taken back, but the agent has begun
-   * with it, and no press is being handled that sees to it, `lateArrivals.ts` stops the run. For example, the app was
-   * closed before the machine had answered.
+   * To be called when the machine has told the state of a message. The agent may have begun with a message that was taken
+   * back. Usually the chat deals with that. If it can't, for example because the app was closed before the machine had
+   * answered, `lateArrivals.ts` stops the run.
    */
   function noteIfLeftRunning(message: OutgoingMessage, state: string): void {
     const { id, ts, withdrawn, stopped } = message;
-    // A press on "Stop" is carried out even if the person leaves the chat. After a deletion, only the chat in front can
-    // tell that it is too late.
+    // After a press on "Stop", `agentStop.ts` stops the run, even if the person leaves the chat. After a deletion, the chat
+    // tells the person that it was too late. It can do this only while it is in front.
     const isHandled = takenBackHere.has(id) && (stopped || chat.isShown());
     const isLeftRunning = withdrawn && isInProgress(state) && !isHandled;
     if (isLeftRunning && Date.now() - ts < LONGEST_REGRET_MS) noteRecalled(id);

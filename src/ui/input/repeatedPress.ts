@@ -21,7 +21,7 @@ export const notesPresses = {
   },
 };
 
-/** For a screen that opens. The last press was on another screen, and doesn't keep anybody from answering here. */
+/** To be called when a screen opens. The press that has opened it must not make the first press on it a repeated one. */
 export function forgetPress(): void {
   lastPress.time = Number.NEGATIVE_INFINITY;
 }

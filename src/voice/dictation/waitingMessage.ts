@@ -2,8 +2,8 @@ import { runtimePlatform } from '@/platform/os';
 import type { DictatedText, Place } from './dictatedText';
 
 /**
- * "Send" closes a phone's keyboard, and an iPhone may then still correct the last word. The field reports the correction
- * within this time. A person can't type so soon, because the keyboard would have to open first.
+ * When a message begins to wait, the phone's keyboard closes, and an iPhone may then still correct the last word. The field
+ * reports the correction within this time. A person can't type so soon, because the keyboard would have to open first.
  */
 const CORRECTING_MS = runtimePlatform === 'web' ? 0 : 500;
 
