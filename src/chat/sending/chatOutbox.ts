@@ -74,7 +74,9 @@ export function createChatOutbox(
   }));
   const messages = createCachedMessages(chat, draft);
   const { typedAs, outbound, find, advance, giveBack, giveBackFrom, drop } = messages;
-  const copies = createMachineCopies(chat, messages, ports.syncVisibleBody);
+  // If the chat was closed and opened again, it is in front, but with another outbox.
+  const isInFront = () => !!end && chat.isShown();
+  const copies = createMachineCopies(chat, messages, isInFront, ports.syncVisibleBody);
   const clearPendingRun = () => mutateActiveChatSession(sessionId, (c) => c.clearPendingRun());
   const askConsent = singleFlight(ports.askConsent);
   const tasks = keyedQueue();

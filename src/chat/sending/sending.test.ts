@@ -424,8 +424,11 @@ describe('a message that is deleted while its request is under way', () => {
     },
   );
 
-  it('is stopped if the agent begins with it first, and the person has left the chat', async () => {
-    const { control, phone, chat, remove, received, until } = await start();
+  it.each([
+    ['has left the chat', false],
+    ['has left the chat and opened it again', true],
+  ])('is stopped if the agent begins with it first, and the person %s', async (_, comesBack) => {
+    const { control, phone, chat, open, remove, received, until } = await start();
     const asks = [{ do: 'ask', title: 'Go on?', content: 'Go on?' }] as const;
     for (let runs = 0; runs < 2; runs += 1) control.scriptReply(machineId, [...asks]);
     const release = phone.hold('sent', ENQUEUE);
@@ -434,6 +437,7 @@ describe('a message that is deleted while its request is under way', () => {
     void remove();
     await phone.idle();
     chat.close();
+    if (comesBack) await open();
     control.stopAgent('a');
     release();
     await until(() => received().length === 2);
