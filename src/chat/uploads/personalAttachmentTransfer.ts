@@ -24,10 +24,7 @@ export const PERSONAL_ATTACHMENT_CHUNK_BYTES = 768 * 1024;
  */
 const MOST_REPEATS = 6;
 const REPEAT_PAUSE = { baseMs: 1000, maxMs: 10_000 };
-/**
- * How often a waiting file checks whether there is a connection again, and whether the upload was aborted. This sends
- * nothing.
- */
+/** How often a file that waits for a connection checks for one. This sends nothing. */
 const CHECK_MS = 1000;
 
 /** The key of a single file's offset. In a folder, the key of each file is its relative path. */
@@ -66,6 +63,8 @@ export interface Upload extends Transfer {
   /** Whether the machine is online. Undefined without a connection. */
   isOnline(): boolean | undefined;
   isAborted?(): boolean;
+  /** Resolves when the upload is aborted. */
+  aborted?: Promise<void>;
   onProgress?(fraction: number): void;
 }
 
@@ -141,17 +140,14 @@ class Unanswered extends Error {}
  * Waits for the answer, unless the upload is aborted. Code that waits keeps the uploaded file in memory, and the next
  * large file has to wait for that memory.
  */
-async function unlessAborted<Answer>(
-  { isAborted }: Upload,
-  answer: Promise<Answer>,
-): Promise<Answer> {
-  for (;;) {
-    const arrived = await Promise.race([answer, delay(CHECK_MS)]).catch((cause) => {
-      throw new Unanswered('', { cause });
-    });
-    if (arrived) return arrived;
-    if (isAborted?.()) throw new Error('attachment_transfer_aborted');
-  }
+function unlessAborted<Answer>({ aborted }: Upload, answer: Promise<Answer>): Promise<Answer> {
+  const answered = answer.catch((cause) => {
+    throw new Unanswered('', { cause });
+  });
+  const ended = aborted?.then(() => {
+    throw new Error('attachment_transfer_aborted');
+  });
+  return Promise.race([answered, ended ?? answered]);
 }
 
 async function sendContent(upload: Upload, described: Content): Promise<UploadedAttachment> {
