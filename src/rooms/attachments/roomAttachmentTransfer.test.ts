@@ -164,7 +164,7 @@ describe('uploading', () => {
       return Response.json({ attachment: { attachmentId: 'a/1', status } });
     });
     const picked = source({ readBytes: undefined, file });
-    const upload = uploadScopedRoomAttachment(roomId, picked);
+    const upload = uploadScopedRoomAttachment(roomId, picked, async () => {});
     expect(await upload.catch((error: Error) => error.message)).toBe(outcome);
     expect(called).toEqual([
       'POST /room-browser/attachments/init',
@@ -180,7 +180,9 @@ describe('uploading', () => {
         return url.endsWith('/init') ? ticketFor(request) : new Promise(() => {});
       });
       vi.stubGlobal('fetch', asked);
-      const upload = uploadScopedRoomAttachment(roomId, source()).catch(({ message }) => message);
+      const upload = uploadScopedRoomAttachment(roomId, source(), async () => {}).catch(
+        ({ message }) => message,
+      );
       await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(2));
       await vi.advanceTimersByTimeAsync(31_000);
       expect(await upload).toBe('Request timeout');

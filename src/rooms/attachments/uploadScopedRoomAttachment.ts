@@ -2,16 +2,25 @@ import { changeRoomAsGuest } from '@/service/scopedRoomApi';
 import type { RoomAttachmentSource } from './roomAttachmentSource';
 import { type RoomUploadSteps, uploadRoomAttachmentWith } from './uploadRoomAttachmentWith';
 
-/** Uploads a file for a guest, whose browser is signed in to this room only. */
+/**
+ * Uploads a file for a guest, whose browser is signed in to this room only. `checkGuest` rejects if another guest has
+ * signed in since.
+ */
 export function uploadScopedRoomAttachment(
   roomId: string,
   source: RoomAttachmentSource,
+  checkGuest: () => Promise<void>,
   signal?: AbortSignal,
 ): Promise<string> {
   const change = changeRoomAsGuest(roomId);
   const steps: RoomUploadSteps = {
-    initialize: (request) =>
-      change((send) => send('POST /room-browser/attachments/init', {}, request), 'repeatable'),
+    async initialize(request) {
+      await checkGuest();
+      return change(
+        (send) => send('POST /room-browser/attachments/init', {}, request),
+        'repeatable',
+      );
+    },
     complete: (attachmentId) =>
       change(
         (send) => send('POST /room-browser/attachments/:attachmentId/complete', { attachmentId }),

@@ -135,6 +135,9 @@ test.each(
     void composer.submit();
     while (ahead.length > 0) {
       while (!isInTunnel) await phone.pass(1000);
+      // The person looks at another app. A guest's page then has to find out again who the guest is.
+      phone.setActivity('background');
+      phone.setActivity('active');
       await phone.pass(TEN_MINUTES);
       isInTunnel = false;
     }

@@ -55,10 +55,13 @@ export function createGuestRoomComposer(
     ),
     openWriting() {
       const writing = createRoomWriting({
-        async upload(source, signal) {
-          await inputs().conversation.checkGuest();
-          return uploadScopedRoomAttachment(roomId, source, signal);
-        },
+        upload: (source, signal) =>
+          uploadScopedRoomAttachment(
+            roomId,
+            source,
+            () => inputs().conversation.checkGuest(),
+            signal,
+          ),
         findFile: createGuestRoomClient(roomId).attachmentAddress,
         createId: () => `room-web:${randomUUID()}`,
         drafts: guestDraftStore(roomId, guestId),

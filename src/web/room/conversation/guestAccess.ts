@@ -2,6 +2,7 @@ import { currentOnly } from '@/model/async/currentOnly';
 import { delay } from '@/model/async/delay';
 import { wakeAt } from '@/model/async/wakeAt';
 import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
+import { NoAnswerError } from '@/model/failure/noAnswer';
 import { withKnownRecords } from '@/model/read/answers';
 import { toMs } from '@/model/text/time';
 import { keptIfEqual } from '@/model/value/deepEqual';
@@ -130,7 +131,7 @@ export function createGuestAccess(ports: Ports) {
         const access = await ports.client.bootstrap();
         if (isWanted() && !isSameGuest(access)) ports.onOtherGuest();
         if (performance.now() - askedAt > LONGEST_ANSWER_MS)
-          throw new Error('The answer came too late.');
+          throw new NoAnswerError('The answer came too late.');
       }
       if (!isWanted()) throw new Error('The access to the room has ended.');
     },

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { NoAnswerError } from '@/model/failure/noAnswer';
 import type { RoomMessage } from '@/model/room/room';
 import { ApiError } from '@/service/http/apiError';
 import { noteServiceTime, serviceTimeAtLeast } from '@/service/http/serviceClock';
@@ -325,7 +326,7 @@ test('an answer from before the browser paused the page does not confirm the cur
     room.guest = 'you';
     return before;
   });
-  await expect(sendMessage({} as never)).rejects.toThrow();
+  await expect(sendMessage({} as never)).rejects.toThrow(NoAnswerError);
   expect(send).not.toHaveBeenCalled();
 });
 

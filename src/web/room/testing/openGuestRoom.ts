@@ -1,3 +1,4 @@
+import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
 import { getApiBaseUrl } from '@/service/http/httpClient';
 import { changeRoomAsGuest } from '@/service/scopedRoomApi';
 import { createGuestRoomComposer } from '@/web/room/composer/guestComposerModel';
@@ -25,8 +26,8 @@ export async function openGuestRoom(phone: string, roomId: string) {
     client: createGuestRoomClient(roomId),
     url: '',
     openSocket: () => ({ send() {}, close() {} }),
-    isHidden: () => false,
-    onVisibility: () => () => {},
+    isHidden: () => getAppActivity() === 'background',
+    onVisibility: subscribeAppActivity,
     openFile: async () => {},
     onSignIn: () => () => {},
     onOtherGuest() {},
