@@ -512,6 +512,30 @@ describe('sending', () => {
     expect(restarted.text()).toBe('three!');
   });
 
+  test('a message that is taken back but arrives while an input method is composing leaves only the later ones in the field', async () => {
+    let endComposing = () => {};
+    const whenWritten = vi.fn(async () => {});
+    const shows = vi.fn(() => false);
+    let tell = () => {};
+    const subscribe = (listener: () => void) => {
+      tell = listener;
+      return () => {};
+    };
+    const composer = open({ whenWritten, shows, subscribe });
+    hold(send);
+    await composer.say('one');
+    await composer.say('two');
+    composer.change('thr');
+    whenWritten.mockReturnValueOnce(new Promise((resolve) => (endComposing = resolve)));
+    composer.recall();
+    await settled();
+    shows.mockReturnValue(true);
+    tell();
+    endComposing();
+    await settled();
+    expect(composer.getState()).toMatchObject({ text: 'two\nthr', entered: [], notice: null });
+  });
+
   test('no request is sent before its message is on disk', async () => {
     const drafts = roomDraftStore('me', 'room');
     let isOnDisk = () => {};
@@ -616,13 +640,17 @@ describe('a message whose answer is lost', () => {
     expect([texts(), composer.text()]).toEqual([['hello!'], '']);
   });
 
-  test('is forgotten when the person empties the field', async () => {
-    const composer = await lose(new Error('offline'));
-    hasSent.mockResolvedValue(true);
-    await composer.enter('hello!');
-    composer.change('');
-    expect(composer.getState()).toMatchObject({ notice: null, returned: [] });
-  });
+  test.each(['unconfirmed', 'sentBefore'])(
+    'is forgotten when the person empties the field: %s',
+    async (notice) => {
+      const composer = await lose(new Error('offline'));
+      hasSent.mockResolvedValue(true);
+      if (notice === 'sentBefore') await composer.enter('hello!');
+      expect(composer.getState().notice).toBe(notice);
+      composer.change('');
+      expect(composer.getState()).toMatchObject({ notice: null, returned: [] });
+    },
+  );
 
   test('is replaced by its changed version if it never arrived', async () => {
     const composer = await lose(false);

@@ -60,6 +60,8 @@ export function createRoomDelivery(ports: Ports) {
     const all = joined([...entered, field]);
     const exchange = exchanged(field.text, all.text);
     setState({ ...all, entered: [], returned: entered, notice, exchange });
+    // The first message may have arrived while an input method was composing.
+    await checkArrival();
   }
 
   async function ask(clientMessageId: string): Promise<void> {
@@ -132,7 +134,8 @@ export function createRoomDelivery(ports: Ports) {
       ...rest,
       attachments: field.attachments.filter((card) => !first.attachments.includes(card)),
       returned: returned.slice(1),
-      notice: returned.length > 1 ? notice : null,
+      // All other notices are only about the first message.
+      notice: returned.length > 1 && notice === 'failed' ? notice : null,
       exchange: exchanged(field.text, rest.text),
     });
   }

@@ -164,7 +164,7 @@ export function createRoomWriting({ upload, findFile, createId, drafts }: RoomWr
       // is not a changed version of them.
       const { text, attachments, returned, notice } = getState();
       if (returned.length === 0 || text || attachments.length > 0) return;
-      setState({ returned: [], notice: notice === 'sentBefore' ? null : notice });
+      setState({ returned: [], notice: notice === 'failed' ? notice : null });
     },
     /**
      * The text as the person typed it. Right after the app has changed the field's text, a phone
