@@ -19,6 +19,7 @@ import { resolveRoomPermissions } from '@/rooms/roomPermissions';
 import { reachableDaemon } from '@/sync/account/askWhetherBusy';
 import { engineRuntime } from '@/sync/account/engineRuntime';
 import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
+import { RelayCutOffError, RelayTimeoutError } from '@/sync/relay/connection/relayRequests';
 import { RelayConnectionError } from '@/sync/relay/relayManager';
 
 interface InRoom {
@@ -121,13 +122,19 @@ async function boundAgentOf(
   return binding ? { sessionId, memberId, bindingId: binding.id } : null;
 }
 
+/** Whether the machine was asked to add an agent, and may still do this although its answer is missing. */
+const mayStillJoin = (error: unknown): boolean =>
+  error instanceof RelayTimeoutError ||
+  error instanceof RelayCutOffError ||
+  errorMessage(error) === UNKNOWN_RESULT;
+
 /**
  * What the window can do after an error. "blocked": nothing, because the person can't access the
  * room any more. "reconcile": read the state again, because the outcome is unknown.
  */
 const recoveryAfter = (error: unknown): 'retry' | 'reconcile' | 'blocked' => {
   if (isRefusal(error, 'FORBIDDEN') || isRefusal(error, 'NOT_FOUND')) return 'blocked';
-  return errorMessage(error) === UNKNOWN_RESULT ? 'reconcile' : 'retry';
+  return mayStillJoin(error) ? 'reconcile' : 'retry';
 };
 
 /** Adds one agent after the other until one fails. Agents that are already in the room count as added. */
