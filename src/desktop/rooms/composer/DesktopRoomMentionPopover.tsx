@@ -143,6 +143,15 @@ const useStyles = themedStyles((colors) => ({
   highlighted: { backgroundColor: colors.surfaceHover },
   active: { backgroundColor: colors.brandLight },
   name: { flexShrink: 1, minWidth: 0 },
-  // Uses the width that the name leaves free, but at least the width of the icon.
-  status: { flexGrow: 1, flexBasis: 22, minWidth: 22, justifyContent: 'flex-end' },
+  // Uses the width that the name leaves free. If the words don't fit into it, they wrap into a line that is not
+  // visible, and only the icon is shown.
+  status: {
+    flexGrow: 1,
+    flexBasis: 18,
+    minWidth: 18,
+    height: 16,
+    flexWrap: 'wrap',
+    justifyContent: 'flex-end',
+    overflow: 'hidden',
+  },
 }));
