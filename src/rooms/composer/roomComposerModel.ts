@@ -103,8 +103,8 @@ export function createRoomComposer(ports: RoomComposerPorts) {
   /** Text typed before `start` was called. */
   let typedEarly = '';
   let end = () => {};
-  /** The name about which "send" has asked last, because several members have it, and when by `performance.now`. */
-  let asked = { name: '', at: 0 };
+  /** The last text after which "send" has asked who is meant, and when this was by `performance.now`. */
+  let asked = { text: '', at: 0 };
   /** The last call of `submit`, while its message is still in the field. */
   let submission: Promise<unknown> | undefined;
 
@@ -189,15 +189,16 @@ export function createRoomComposer(ports: RoomComposerPorts) {
         mentions: mentioned,
       };
       if (roomSendBlockReason({ ...message, returned }, offline)) return undefined;
-      // The list of members asks whom the person means. If they close it and send again, they mean nobody. The second
-      // press of a double click is no answer.
-      const name = sharedName(written, members);
-      if (name && (name !== asked.name || performance.now() - asked.at < DOUBLE_TAP_MS)) {
-        asked = { name, at: performance.now() };
+      // The list of members asks whom the person means. If they close it and send the same text again, they mean nobody.
+      // The second press of a double click is no answer.
+      const isAnswered =
+        written.text === asked.text && performance.now() - asked.at >= DOUBLE_TAP_MS;
+      if (sharedName(written, members) && !isAnswered) {
+        asked = { text: written.text, at: performance.now() };
         setState({ selection: cursorAtEnd(all), menuOpen: false, pickerOpen: true });
         return undefined;
       }
-      asked = { name: '', at: 0 };
+      asked = { text: '', at: 0 };
       setState({ selection: undefined, menuOpen: false, pickerOpen: false, fileTrouble: null });
       writing?.enter(message, ports.maxLength);
       return message;
