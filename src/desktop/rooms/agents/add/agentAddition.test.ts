@@ -207,7 +207,8 @@ test('an addition is sent again unless all its agents are blocked', async () => 
   block('a', 'b');
   control.next(BIND, { type: 'refuse', error: 'machine_busy' });
   await addition.submit();
-  expect(addition.derive()).toMatchObject({ failures: [{}, {}], canSubmit: true });
+  const failed = { reason: 'spaces_manage_action_failed' };
+  expect(addition.derive()).toMatchObject({ failures: [failed, failed], canSubmit: true });
 
   toggle('b');
   block('a');

@@ -37,7 +37,7 @@ interface Ports extends AgentSelectionPorts {
 
 /** `code`: what the host gives as the reason. */
 const reasonOf = (code: string, recovery: Recovery): AddingFailure['reason'] =>
-  knownReason(code) ?? (recovery === 'retry' ? 'spaces_manage_action_failed' : UNKNOWN_RESULT);
+  knownReason(code) ?? (recovery === 'reconcile' ? UNKNOWN_RESULT : 'spaces_manage_action_failed');
 
 /** Adds the selected agents to a room. This goes on if the person leaves the page. */
 function createAgentAddition(roomId: string, ports: Ports) {
