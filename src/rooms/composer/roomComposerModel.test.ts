@@ -541,6 +541,9 @@ describe('sending', () => {
     endComposing();
     await settled();
     expect(composer.getState()).toMatchObject({ text: 'two\nthr', entered: [], notice: null });
+    // The person types on before the phone shows the returned message.
+    composer.change('thre');
+    expect(composer.text()).toBe('two\nthre');
   });
 
   test('no request is sent before its message is on disk', async () => {

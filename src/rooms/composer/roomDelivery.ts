@@ -136,7 +136,7 @@ export function createRoomDelivery(ports: Ports) {
       returned: returned.slice(1),
       // All other notices are only about the first message.
       notice: returned.length > 1 && notice === 'failed' ? notice : null,
-      exchange: exchanged(field.text, rest.text),
+      exchange: exchanged(field.text, rest.text, field.exchange),
     });
   }
 
