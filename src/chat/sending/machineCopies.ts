@@ -17,9 +17,9 @@ import { dropFromQueue } from './dropFromQueue';
 
 const REFUSED_QUESTIONS = 3;
 /**
- * If the agent still works on a message that is older than this, its run is not stopped any more for an earlier press.
- * The person may have accepted the run on another device. Or the computer was restarted, and the machine still reports
- * the lost run, while the agent does something else.
+ * If a message that was taken back is older than this, the agent's work on it is not stopped any more. The person may
+ * have accepted this work on another device. Or the computer was restarted, and the machine still reports the lost run,
+ * while the agent does something else.
  */
 const LONGEST_REGRET_MS = 60 * 60_000;
 

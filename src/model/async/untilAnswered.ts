@@ -5,8 +5,8 @@ import { delay } from './delay';
 const PAUSE = { baseMs: 1000, maxMs: 10_000 };
 
 /**
- * Repeats a request that gets no answer, as long as `isWanted` returns true. Does not ask the device for a network: a
- * phone in a train's Wi-Fi reports one even while the train has no connection.
+ * Repeats a request that gets no answer, as long as `isWanted` returns true. It makes no difference whether the device
+ * reports a network: in a train's Wi-Fi, a phone does so even while the train has no connection.
  */
 export async function untilAnswered<Answer>(
   request: () => Promise<Answer>,

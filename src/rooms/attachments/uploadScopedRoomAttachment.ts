@@ -3,8 +3,8 @@ import type { RoomAttachmentSource } from './roomAttachmentSource';
 import { type RoomUploadSteps, uploadRoomAttachmentWith } from './uploadRoomAttachmentWith';
 
 /**
- * Uploads a file for a guest, whose browser is signed in to this room only. `checkGuest` rejects if another guest has
- * signed in since.
+ * Uploads a file for a guest, whose browser is signed in to this room only. `checkGuest` rejects if the browser no longer
+ * has this guest's access.
  */
 export function uploadScopedRoomAttachment(
   roomId: string,

@@ -166,7 +166,7 @@ const ADDRESS = /^[-./_]\w/;
 
 /**
  * Whom the "@" at `start` may mean: the picked member, or else all members with the longest name that stands there, in
- * capital or small letters. A picked member also counts with the name that they had then.
+ * capital or small letters. If a picked member has been renamed since, their old name counts too.
  */
 function meantAt(
   start: number,

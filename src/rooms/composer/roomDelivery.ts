@@ -134,7 +134,7 @@ export function createRoomDelivery(ports: Ports) {
       ...rest,
       attachments: field.attachments.filter((card) => !first.attachments.includes(card)),
       returned: returned.slice(1),
-      // All other notices are only about the first message.
+      // Only "failed" is also about the messages after the first.
       notice: returned.length > 1 && notice === 'failed' ? notice : null,
       exchange: exchanged(field.text, rest.text, field.exchange),
     });

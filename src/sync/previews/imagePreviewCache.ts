@@ -161,9 +161,9 @@ const listNewestFirst = async () =>
   (await folder.list()).sort((a, b) => (b.modifiedAt ?? 0) - (a.modifiedAt ?? 0));
 
 /**
- * Deletes all but the newest pictures. Keeps the partial files of running loads. Opened pictures are large, so they are
- * counted apart from the thumbnails: if an agent has changed or deleted a picture, only the thumbnail of the old message
- * still shows it as it was.
+ * Deletes all but the newest pictures. Keeps the partial files of running loads. Opened pictures are large. They are
+ * counted apart, so that they don't displace the thumbnails: if an agent has changed or deleted a picture since, only
+ * the thumbnail still shows how it was.
  */
 const prune = singleFlight(async () => {
   const now = Date.now();
