@@ -1,7 +1,7 @@
 import type { ScrollPosition } from '@/platform/steadyScroll/types';
 
 /** A reader counts as following the conversation if the newest end is nearer than this. */
-const FOLLOWING_DISTANCE = 120;
+export const FOLLOWING_DISTANCE = 120;
 /**
  * Scrolling is animated only if the distance is shorter than this many view heights. A longer
  * animation would pass rows that are not drawn yet.
