@@ -8,6 +8,7 @@ import type { JPush, OpenedNotification, SystemPush } from './types';
 export interface PushStandInState {
   permitted: boolean;
   jpushId: string;
+  isStopped: boolean;
   /** The notification that has started the app, if a test sets this before the start. */
   lastOpened: OpenedNotification | null;
   /** The extras of a JPush notification that started the app. */
@@ -35,6 +36,7 @@ const page = globalThis as { pushStandIn?: Partial<PushStandIn> };
 export const pushStandIn: PushStandIn = {
   permitted: true,
   jpushId: 'stand-in-jpush-id',
+  isStopped: false,
   lastOpened: null,
   jpushLaunch: null,
   badges: [],
@@ -52,6 +54,9 @@ export const systemPush: SystemPush = {
   hasPermission: async () => pushStandIn.permitted,
   requestPermission: async () => pushStandIn.permitted,
   getToken: async () => 'stand-in-push-token',
+  async stop() {
+    pushStandIn.isStopped = true;
+  },
   onReceived: received.subscribe,
   onOpened: opened.subscribe,
   takeLastOpened() {
@@ -70,6 +75,7 @@ export const jpush: JPush | null = {
     if (pushStandIn.jpushLaunch) openedThroughJPush.publish(pushStandIn.jpushLaunch);
     pushStandIn.jpushLaunch = null;
   },
+  stop() {},
   getRegistrationId: async () => pushStandIn.jpushId,
   setBadgeCount() {},
   onOpened: openedThroughJPush.subscribe,
