@@ -1,3 +1,4 @@
+import '@/chat-page/page/polyfills';
 import '@/platform/doubleClick';
 import '@/platform/highContrast';
 import { Slot } from 'expo-router';
