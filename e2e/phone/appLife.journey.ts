@@ -139,3 +139,22 @@ test.each(platforms)(
     await phone.until(() => wordsOnDisk().length === 0, 'nothing is left');
   },
 );
+
+test.each(platforms)(
+  '%s: after a sign-out without a network, the phone gets no more notifications until the next sign-in',
+  async (platform) => {
+    const phone = await openPhone(platform, { signedIn: true, language: 'en', url: '/profile' });
+    await phone.press('settings-account');
+    await phone.until(phone.receivesPushes, 'notifications');
+    phone.cutOff();
+    await phone.press('logout');
+    (await phone.alert()).press('Logout');
+    await phone.until(() => !phone.receivesPushes(), 'no notifications');
+
+    phone.reconnect();
+    await phone.type('phone-input', '13800138000');
+    await phone.type('code-input', '123456');
+    await phone.press('login-btn');
+    await phone.until(phone.receivesPushes, 'notifications of the new sign-in');
+  },
+);

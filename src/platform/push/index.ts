@@ -8,6 +8,8 @@ import type { JPush, OpenedNotification, SystemPush } from './types';
 export interface PushStandInState {
   permitted: boolean;
   jpushId: string;
+  /** False on an Android phone without a network. */
+  canStop: boolean;
   isStopped: boolean;
   /** The notification that has started the app, if a test sets this before the start. */
   lastOpened: OpenedNotification | null;
@@ -36,6 +38,7 @@ const page = globalThis as { pushStandIn?: Partial<PushStandIn> };
 export const pushStandIn: PushStandIn = {
   permitted: true,
   jpushId: 'stand-in-jpush-id',
+  canStop: true,
   isStopped: false,
   lastOpened: null,
   jpushLaunch: null,
@@ -55,6 +58,7 @@ export const systemPush: SystemPush = {
   requestPermission: async () => pushStandIn.permitted,
   getToken: async () => 'stand-in-push-token',
   async stop() {
+    if (!pushStandIn.canStop) throw new Error('SERVICE_NOT_AVAILABLE');
     pushStandIn.isStopped = true;
   },
   onReceived: received.subscribe,
