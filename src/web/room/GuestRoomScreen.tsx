@@ -18,7 +18,7 @@ export function GuestRoomScreen() {
     { visit: 0, isOtherGuest: false },
   );
   const welcomeOtherGuest = useCallback(() => openAgain(true), []);
-  useEffect(() => () => forgetGuestDrafts(roomId), [roomId]);
+  useEffect(() => forgetGuestDrafts, []);
   return (
     <ScopedRoomConversationScreen
       key={`${visit} ${roomId}`}

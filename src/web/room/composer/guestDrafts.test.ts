@@ -8,7 +8,7 @@ const BENS: RoomDraft = { ...DRAFT, text: 'A secret' };
 test.each([
   ['stays', 'nothing has happened', () => {}, DRAFT],
   ['stays', 'another guest writes', () => guestDraftStore('r', 'ben').save(BENS), DRAFT],
-  ['is gone', 'the guest has left the page', () => forgetGuestDrafts('r'), null],
+  ['is gone', 'the guest has left the page', forgetGuestDrafts, null],
 ])("a guest's draft %s when %s meanwhile", (_, __, meanwhile, found) => {
   guestDraftStore('r', 'ann').save(DRAFT);
   meanwhile();

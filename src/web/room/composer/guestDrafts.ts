@@ -1,20 +1,33 @@
+import { hasTabs } from '@/platform/browserPage';
+import { windowStorage } from '@/platform/windowStorage';
 import type { RoomDraftStore } from '@/rooms/composer/roomDraftStore';
 import type { RoomDraft } from '@/storage/documents/roomDrafts';
 
+const KEY = 'vantorel:guestDrafts';
+
+/**
+ * In a browser without tabs, a file or a link replaces this page. The drafts are stored here meanwhile, until the guest
+ * goes back or closes the browser. Null in other browsers: there, drafts are only in the page's memory.
+ */
+const session = hasTabs() ? null : windowStorage('session');
+
 /** By room and guest. */
-const drafts = new Map<string, Map<string, RoomDraft>>();
+const drafts = new Map<string, RoomDraft>(JSON.parse(session?.getItem(KEY) ?? '[]'));
+
+if (session) {
+  window.addEventListener('pagehide', () => session.setItem(KEY, JSON.stringify([...drafts])));
+}
 
 /** A guest's unsent text. Several guests may share the page, and each gets only their own text. */
 export function guestDraftStore(roomId: string, guestId: string): RoomDraftStore {
-  const ofRoom = drafts.get(roomId) ?? new Map<string, RoomDraft>();
-  drafts.set(roomId, ofRoom);
+  const key = `${roomId} ${guestId}`;
   return {
-    get: () => ofRoom.get(guestId) ?? null,
-    save: (draft) => void ofRoom.set(guestId, draft),
+    get: () => drafts.get(key) ?? null,
+    save: (draft) => void drafts.set(key, draft),
     written: async () => {},
     subscribe: () => () => {},
   };
 }
 
 /** Call this when the room's page closes. */
-export const forgetGuestDrafts = (roomId: string): void => void drafts.delete(roomId);
+export const forgetGuestDrafts = (): void => drafts.clear();

@@ -1,0 +1,35 @@
+import { expect, test, vi } from 'vitest';
+
+const IPHONE = 'Mozilla/5.0 (iPhone; CPU iPhone OS 17_5 like Mac OS X)';
+const MAC = 'Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7)';
+const WEBKIT = 'AppleWebKit/605.1.15 (KHTML, like Gecko)';
+const CHROMIUM = 'AppleWebKit/537.36 (KHTML, like Gecko)';
+
+test.each([
+  [
+    'a phone',
+    true,
+    `Mozilla/5.0 (Linux; Android 10; K) ${CHROMIUM} Chrome/126.0 Mobile Safari/537.36`,
+  ],
+  ['an iPhone', true, `${IPHONE} ${WEBKIT} Version/17.5 Mobile/15E148 Safari/604.1`],
+  [
+    "an iPhone, but not Apple's",
+    true,
+    `${IPHONE} ${WEBKIT} CriOS/126.0 Mobile/15E148 Safari/604.1`,
+  ],
+  ['a Mac', true, `${MAC} ${WEBKIT} Version/17.5 Safari/605.1.15`],
+  ['a computer', true, 'Mozilla/5.0 (X11; Linux x86_64; rv:127.0) Gecko/20100101 Firefox/127.0'],
+  [
+    "a phone's app",
+    false,
+    `Mozilla/5.0 (Linux; Android 14; K; wv) ${CHROMIUM} Version/4.0 Chrome/126.0 Mobile Safari/537.36 App/8.0`,
+  ],
+  ["an iPhone's app", false, `${IPHONE} ${WEBKIT} Mobile/15E148 App/8.0`],
+  ["an iPad's app, which names a Mac", false, `${MAC} ${WEBKIT}`],
+])('the browser of %s has tabs: %s', async (_, expected, userAgent) => {
+  for (const name of ['window', 'document']) vi.stubGlobal(name, {});
+  vi.stubGlobal('navigator', { userAgent });
+  vi.resetModules();
+  const { hasTabs } = await import('.');
+  expect(hasTabs()).toBe(expected);
+});
