@@ -1,6 +1,6 @@
 import type { BrowserContext, Page } from 'playwright-core';
 
-/** Functions that are missing in Safari 15.4, the oldest browser that guests may use. */
+/** Functions that are missing in Safari 15.4, the oldest version that guests may use. */
 const NOT_IN_SAFARI_15: Record<string, readonly string[]> = {
   AbortSignal: ['any', 'timeout'],
   Array: ['fromAsync'],
@@ -52,6 +52,7 @@ export const makeOld = (page: Page) =>
 
 /** Functions that are missing in Chrome 80, the oldest web view in which phones show conversations. */
 const NOT_IN_CHROME_80: Record<string, readonly string[]> = {
+  AbortSignal: ['abort', 'any', 'timeout'],
   Array: ['fromAsync'],
   'Array.prototype': [
     'at',

@@ -5,6 +5,8 @@ test.each([
   ['a.replace(/(?<!x)y/, "")', true],
   ['new RegExp("(?<=x)y")', true],
   ['class A { static { f(); } }', true],
+  ['a ??= b', true],
+  ['class A { #b; c = (a) => a?.#b; }', true],
   ['class A { #b = 1; c = this.#b ?? a?.at(-1); }', false],
   ['/(?<year>\\d+)/u.exec(a)', false],
 ])('%s is too new: %s', (source, isTooNew) => {

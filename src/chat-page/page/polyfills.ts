@@ -46,3 +46,14 @@ add(Element.prototype, {
     this.append(...nodes);
   },
 });
+
+// A browser without `AbortSignal.abort` may ignore the option `signal`, and would never remove the listener.
+if (!('abort' in AbortSignal)) {
+  const { addEventListener, removeEventListener } = EventTarget.prototype;
+  EventTarget.prototype.addEventListener = function (type, listener, options) {
+    addEventListener.call(this, type, listener, options);
+    const { signal }: AddEventListenerOptions = Object(options);
+    const remove = () => removeEventListener.call(this, type, listener, options);
+    if (signal) addEventListener.call(signal, 'abort', remove);
+  };
+}
