@@ -24,6 +24,11 @@ test.each([
     false,
     `Mozilla/5.0 (Linux; Android 14; K; wv) ${CHROMIUM} Version/4.0 Chrome/126.0 Mobile Safari/537.36 App/8.0`,
   ],
+  [
+    "a phone's app with an engine of its own",
+    false,
+    `Mozilla/5.0 (Linux; Android 10; K) ${CHROMIUM} Version/4.0 Chrome/100.0 Mobile Safari/537.36 App/8.0`,
+  ],
   ["an iPhone's app", false, `${IPHONE} ${WEBKIT} Mobile/15E148 App/8.0`],
   ["an iPad's app, which names a Mac", false, `${MAC} ${WEBKIT}`],
 ])('the browser of %s has tabs: %s', async (_, expected, userAgent) => {
