@@ -360,7 +360,7 @@ test('an access of 30 days lasts that long, and a refresh can extend it', async 
   room.expiresAt = inFuture(30 * DAY);
   await announce({}, 'room.updated');
   page.hidden = true;
-  await vi.advanceTimersByTimeAsync(30 * DAY - 1);
+  vi.advanceTimersByTime(30 * DAY - 1);
   expect(getState().phase).toBe('live');
   await vi.advanceTimersByTimeAsync(1);
   expect(getState().phase).toBe('unavailable');
