@@ -1,5 +1,5 @@
 import { splitText } from '@/model/text/cutText';
-import { containsMentionToken, mentionsWithin } from './mentions';
+import { mentionsWithin } from './mentions';
 import {
   type EnteredRoomMessage,
   ROOM_MESSAGE_MAX_ATTACHMENTS,
@@ -101,10 +101,7 @@ export function withinLimits(
       ...(index === 0 ? message : { clientMessageId: createId() }),
       text,
       attachments: message.attachments.slice(firstFile, firstFile + ROOM_MESSAGE_MAX_ATTACHMENTS),
-      // A very long name can be cut in two.
-      mentions: mentionsWithin(message.mentions, begin, text.length).filter(({ name }) =>
-        containsMentionToken(text, name),
-      ),
+      mentions: mentionsWithin(message.mentions, begin, text.length),
     };
   });
 }

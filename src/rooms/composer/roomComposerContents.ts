@@ -9,6 +9,7 @@ import type {
   RoomDraftMention,
   RoomMessageTrace,
 } from '@/storage/documents/roomDrafts';
+import { openMention } from './mentions';
 
 export const ROOM_MESSAGE_MAX_LENGTH = 4000;
 export const ROOM_MESSAGE_MAX_ATTACHMENTS = 10;
@@ -114,8 +115,8 @@ export const contentsOfDraft = (
   mentions: draft.mentions ?? mentionsOfIds(draft),
 });
 
-/** Earlier versions stored only the ids. Each of these members may stand at each "@". */
+/** Earlier versions stored only the ids of the members. Their names in the text then count as typed. */
 const mentionsOfIds = ({ text, mentionMembershipIds }: RoomDraft): RoomDraftMention[] =>
-  [...text.matchAll(/@/g)].flatMap(({ index: start }) =>
-    mentionMembershipIds.map((id) => ({ id, name: '', start })),
-  );
+  mentionMembershipIds.length > 0
+    ? [...text.matchAll(/@/g)].map(({ index }) => openMention(index))
+    : [];

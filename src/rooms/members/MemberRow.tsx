@@ -18,6 +18,7 @@ interface Props {
    */
   isLast?: boolean;
   isRemoving?: boolean;
+  isHighlighted?: boolean;
   onOpen(): void;
   /** Without this, the row has no button to remove the member. */
   onRemove?: () => void;
@@ -28,7 +29,7 @@ interface Props {
 }
 
 export function MemberRow({ member, isLast, isRemoving, onOpen, onRemove, ...look }: Props) {
-  const { personSize = 38, testID = 'room-member' } = look;
+  const { personSize = 38, testID = 'room-member', isHighlighted } = look;
   const { t } = useTranslation();
   const styles = useStyles();
   const { displayAlias: name } = member;
@@ -51,6 +52,7 @@ export function MemberRow({ member, isLast, isRemoving, onOpen, onRemove, ...loo
           styles.member,
           isAgent && styles.agent,
           onRemove && styles.beforeButton,
+          isHighlighted && styles.highlighted,
           pressed && styles.pressed,
         ]}
       >
@@ -123,6 +125,7 @@ const useStyles = themedStyles((colors) => {
     },
     agent: { paddingLeft: STEM_LEFT + 21 },
     beforeButton: { paddingRight: 0 },
+    highlighted: { backgroundColor: colors.brandLight },
     pressed: { backgroundColor: colors.surfaceHover },
     stem: { ...line, top: 0, bottom: 0, width: 1 },
     lastStem: { bottom: '50%' },

@@ -19,11 +19,11 @@ interface DraftFile {
 export type RoomDraftAttachment = DraftFile &
   ({ attachmentId: string } | { uploadId: string; hasFailed?: true });
 
-/** A member that was picked for the text. For a typed "@", `id` and `name` are empty until the message is sent. */
+/** An "@" that the person has typed, or that came with a member whom they have picked. */
 export interface RoomDraftMention {
-  /** The membership's id. */
+  /** The membership's id. Empty until it is known whom a typed "@" means. */
   id: string;
-  /** The member's name when they were picked. Also empty in a draft of an earlier version, which has only ids. */
+  /** The name of the picked member at that time. Empty if nobody was picked. */
   name: string;
   /** The place of the "@" in the text. */
   start: number;
