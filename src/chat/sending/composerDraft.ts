@@ -104,6 +104,8 @@ export function createComposerDraft(
   function write(draft: ComposerContents, fields?: Partial<ChatDraft>): void {
     if (whereabouts.isWithoutHeir()) return;
     known = { ...withContents(draft), ...fields };
+    const isEmptied = !draft.text && draft.attachments.length === 0;
+    if (isEmptied && !waiting.has(sessionId)) delete known.isInterrupted;
     saveChatDraft(accountId, sessionId, known);
   }
 
