@@ -8,8 +8,7 @@ export const composer = {
   composer_upload_failed: 'An attachment failed to upload. Remove it to send.',
   composer_unsent_words: 'Your unsent text',
   composer_overdue: 'Not sent, because the machine was out of reach. Send it if you still need it.',
-  composer_interrupted:
-    'Your message was not sent, because the app was closed. Photos or words may be missing.',
+  composer_interrupted: 'Message not sent: the app was closed. Photos or words may be missing.',
   composer_may_be_done: 'The agent may already have done this. Check before you send it again.',
   composer_more_actions: 'More context actions',
   attach_file: 'Attach File',

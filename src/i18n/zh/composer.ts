@@ -8,7 +8,7 @@ export const composer = {
   composer_upload_failed: '有附件上传失败，移除后才能发送。',
   composer_unsent_words: '你还没发出的内容',
   composer_overdue: '之前连不上机器，这些内容没有发出。如仍需要，请重新发送。',
-  composer_interrupted: '应用中途关闭，消息没有发出，可能缺少照片或文字。',
+  composer_interrupted: '应用被关闭，消息未发出，可能缺少照片或文字。',
   composer_may_be_done: '这些内容可能已经执行过。请先确认，再决定是否重新发送。',
   composer_more_actions: '更多操作',
   attach_file: '附加文件',
