@@ -30,6 +30,10 @@ export function failureStatus(error: unknown): number | undefined {
  */
 export const hasAnswered = (error: unknown): boolean => failureStatus(error) !== undefined;
 
+/** Whether a gateway has answered in place of the service, which is away or too slow, for instance during a restart. */
+export const isServiceAway = (error: unknown): boolean =>
+  [502, 503, 504].includes(failureStatus(error) ?? 0);
+
 /**
  * Whether the service has refused the request. 408 (took too long) and 429 (too many requests) are no
  * refusal: the same request may succeed later.

@@ -202,7 +202,7 @@ test.each<[string, Reply, string[]]>([
     answer = ({ path }) =>
       path === '/auth/refresh' ? refresh : { status: 401, body: '\n<!DOCTYPE html>' };
 
-    await expect(authApi('/one')).rejects.toMatchObject({ status: 502 });
+    await expect(authApi('/one')).rejects.toMatchObject({ status: 500 });
 
     expect(calls.map(({ path }) => path)).toEqual(paths);
     expect(store.getState().isAuthenticated).toBe(true);

@@ -65,7 +65,7 @@ export interface ApiClientOptions {
 
 interface Answer {
   ok: boolean;
-  /** 502 if a gateway has refused the request, and not the service. */
+  /** 500 if a gateway has refused the request, and not the service. 502 would mean that the service is away. */
   status: number;
   /** Whether the status was 401, also from a gateway: some gateways check the access token themselves. */
   refusesToken: boolean;
@@ -245,7 +245,7 @@ export async function fetchAnswer(url: string, init: RequestInit): Promise<Answe
   if (ok) return { ok, status, refusesToken, text: await orNoAnswer(response.text()) };
   const text = (await response.text().catch(() => '')) || statusText;
   const isFromGateway = isDenied({ status }) && IS_PAGE.test(text);
-  return { ok, status: isFromGateway ? 502 : status, refusesToken, text };
+  return { ok, status: isFromGateway ? 500 : status, refusesToken, text };
 }
 
 export function parseAnswer<T>({ ok, status, text }: Answer): T {
