@@ -148,6 +148,32 @@ test.each(Object.entries(OCCASIONS))(
   },
 );
 
+test.each([{ broken: 'all connections' }, { broken: 'all requests, but not the relay' }])(
+  'sends fewer than 1,000 requests while $broken fail for an hour, and has current data a minute later',
+  async ({ broken }) => {
+    const world = await start();
+    const { control, phone } = world;
+    for (let index = 0; index < 20; index += 1) control.addRoom(userId, { name: `${index}` });
+    phone.app.openRoom(userId, 'room');
+    await phone.pass(2000);
+    control.clearRequests();
+    let sent = 0;
+    phone.disturb = ({ kind }) => {
+      if (kind === 'request') sent += 1;
+      return kind === 'request' || broken === 'all connections' ? 'drop' : 'pass';
+    };
+    changeElsewhere(world, 1);
+    if (broken === 'all connections') control.closeSockets(1006);
+    phone.setActivity('background');
+    phone.setActivity('active');
+    await phone.pass(3_660_000);
+    expect(sent + control.requests('relay.open').length).toBeLessThan(1000);
+    phone.disturb = () => 'pass';
+    await phone.pass(60_000);
+    await expectCurrent(world, broken);
+  },
+);
+
 test.each([
   ['a page of sessions', /sessions\?limit=100$/],
   ['the last page of sessions', /limit=100&before/],

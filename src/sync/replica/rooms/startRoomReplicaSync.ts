@@ -12,6 +12,7 @@ import {
 } from '@/model/stores/roomListSnapshot';
 import { db } from '@/storage/database/db';
 import { patientRoomClient } from '@/sync/account/clients/patientRoomClient';
+import { getSyncEngine } from '@/sync/engine/engineRegistry';
 import { startPolling } from '@/sync/relay/startPolling';
 import {
   FULL_ROOM_SYNC,
@@ -41,12 +42,14 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
       setRoomListSnapshot(accountId, mergeRoomListSnapshot(shown, inventory));
       scheduleNativeBadgeSync();
     },
-    // Waits until the stored rooms are shown. If the service fails before the database has answered, the app
-    // would otherwise show that the list is missing, although rooms are stored.
-    onListAnswer: (answer) =>
+    onListAnswer(answer) {
+      if (answer === 'answered') getSyncEngine()?.onServiceAnswer();
+      // Waits until the stored rooms are shown. If the service fails before the database has answered, the app
+      // would otherwise show that the list is missing, although rooms are stored.
       void storedListsShown.then(() => {
         if (!ended) noteListAnswer('rooms', answer);
-      }),
+      });
+    },
     onRoomStored: audience?.onRoomStored,
   });
 
