@@ -6,8 +6,10 @@ import { ManagedAgentPermissionSettings } from '@/agents/policy/ManagedAgentPerm
 import { machineLabel } from '@/machines/sharedBy';
 import { useListAnswer } from '@/model/account/listAnswers';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
+import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { modelInUse } from '@/projects/launch/agentModels';
 import { LaunchModelSelector } from '@/projects/launch/LaunchModelSelector';
+import { Button } from '@/ui/input/Button';
 import { ChoiceChip, ChoiceGroup } from '@/ui/input/ChoiceChip';
 import { Field } from '@/ui/input/Field';
 import { FieldLabel } from '@/ui/input/FieldLabel';
@@ -44,6 +46,7 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
   const { runtime, ...offers } = offeredSettings(state);
   const answer = useListAnswer('machines', 'projects', 'sessions');
   const machinesAnswer = useListAnswer('machines');
+  const hasNoMachine = available.machines.length === 0 && machinesAnswer === 'answered';
   const whyNoMachine = NO_MACHINES[available.machines.length > 0 ? 'answered' : machinesAnswer];
   const set =
     <Name extends keyof AgentFormValues>(name: Name) =>
@@ -74,6 +77,17 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
       <Card style={styles.section} testID="agent-internal-settings-section">
         <Labelled required label={t('agents_machine')}>
           {available.machines.length === 0 && <Remark text={t(whyNoMachine)} />}
+          {hasNoMachine && (
+            <Button
+              pill
+              tone="secondary"
+              icon="add"
+              label={t('add_machine')}
+              onPress={useSheetsStore.getState().openAddMachine}
+              style={styles.addMachine}
+              testID="agent-add-machine"
+            />
+          )}
           <ChoiceGroup required label={t('agents_machine')}>
             {available.machines.map((one) => (
               <ChoiceChip
@@ -191,4 +205,5 @@ const styles = StyleSheet.create({
   section: { gap: 20 },
   labelled: { gap: 8 },
   remark: { paddingHorizontal: 2 },
+  addMachine: { alignSelf: 'flex-start' },
 });

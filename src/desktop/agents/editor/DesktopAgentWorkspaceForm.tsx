@@ -11,6 +11,7 @@ import { useWhyNoRuntime } from '@/agents/form/useWhyNoRuntime';
 import { ManagedAgentPermissionSettings } from '@/agents/policy/ManagedAgentPermissionSettings';
 import { DesktopProjectDirectoryPicker } from '@/desktop/projects/directory/DesktopProjectDirectoryPicker';
 import { DesktopModelChoices } from '@/desktop/projects/launch/LaunchChoices';
+import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { machineLabel } from '@/machines/sharedBy';
 import { useListAnswer } from '@/model/account/listAnswers';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
@@ -36,6 +37,7 @@ interface Props {
 /** The form of an agent: first what the members of a room see of the agent, then how it runs. */
 export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAccessory }: Props) {
   const { t } = useTranslation();
+  const router = useDesktopNavigationRouter();
   const disabled = !useModelState(editor, isEditable);
   const form = useModelState(editor.form);
   const { values, available } = form;
@@ -45,6 +47,7 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
   const runtimes = desktopManagedRuntimes(machine);
   const whyNoRuntime = useWhyNoRuntime(machine);
   const { runtime, ...offers } = offeredSettings(form);
+  const hasNoMachine = available.machines.length === 0 && machinesAnswer === 'answered';
   const whyNoMachine = NO_MACHINES[available.machines.length > 0 ? 'answered' : machinesAnswer];
   const set =
     <Name extends keyof AgentFormValues>(name: Name) =>
@@ -88,6 +91,15 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
             />
           ) : (
             <Hint text={t(whyNoMachine)} />
+          )}
+          {hasNoMachine && (
+            <DesktopMachineAction
+              compact
+              icon="add"
+              label={t('add_machine')}
+              onPress={() => router.navigate('/(main)/machines?add=1')}
+              testID="desktop-agent-add-machine"
+            />
           )}
         </DesktopLabelled>
         <WorkDir editor={editor} disabled={disabled} isClientMissing={isClientMissing} />
