@@ -1,6 +1,7 @@
 import { toBuffer } from 'qrcode';
 import { expect, test } from 'vitest';
 import { WEB_APP_URL } from '@/service/settings';
+import { HOME } from '../local-service/server';
 import { at, phoneApp } from './support/app';
 import { holdUp, installCamera } from './support/camera';
 import { button, goBack } from './support/shell';
@@ -79,7 +80,7 @@ const openApproval = () =>
     arrange: (control) => control.addComputerSignIn('intent-0001'),
   });
 
-test("a phone scans a computer's code, and the computer shows the sign-in even if the tab with the code is not open", async () => {
+test("a phone scans a computer's code, and waits for the computer, which shows the sign-in even if the tab with the code is not open", async () => {
   const computer = await openApproval();
   await computer.page.getByRole('tab', { name: 'Scan to sign in' }).press('Enter');
   const code = await computer.page.getByRole('img', { name: 'Scan to sign in' }).screenshot();
@@ -93,11 +94,18 @@ test("a phone scans a computer's code, and the computer shows the sign-in even i
     language: 'en',
     arrange: (_, page) => installCamera(page),
   });
+  const { control } = computer;
+  control.removeMachine(HOME.machineId);
   await holdUp(page, code);
   await button(page, 'Connect').waitFor();
-  expect(computer.control.requests(CLAIM)).toEqual([]);
+  expect(control.requests(CLAIM)).toEqual([]);
   await button(page, 'Connect').click();
   await computer.page.getByText('Sign-in confirmed').waitFor();
+  await button(page, 'OK').click();
+  await at(page, 'machines-screen').getByText('Loading machines').waitFor();
+  control.addMachine(HOME.userId, { id: 'studio', name: 'Studio' });
+  control.setMachineOnline('studio', true);
+  await at(page, 'machine-card-studio').waitFor();
 });
 
 test('a code sent by text message approves a computer, and signs nobody in to this browser', async () => {

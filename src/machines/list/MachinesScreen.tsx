@@ -1,4 +1,4 @@
-import { router, useFocusEffect } from 'expo-router';
+import { router, useFocusEffect, useLocalSearchParams } from 'expo-router';
 import { useCallback } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet } from 'react-native';
@@ -21,9 +21,15 @@ import { Button } from '@/ui/input/Button';
 import { PullToRefresh } from '@/ui/list/PullToRefresh';
 import { LoadState } from '@/ui/status/LoadState';
 import { useModel } from '@/ui/useModel';
+import { useTrueFor } from '@/ui/useTrueFor';
+
+/** How long a paired computer may take to join the account. Until then, an empty list is shown as loading. */
+const JOINS_WITHIN_MS = [30_000];
 
 export function MachinesScreen() {
   const { t } = useTranslation();
+  const isPaired = !!useLocalSearchParams<{ paired?: string }>().paired;
+  const isLate = useTrueFor(isPaired, JOINS_WITHIN_MS) > 0;
   const goBack = useGoBack();
   const machines = useMachinesStore((state) => state.machines);
   const loading = useMachinesStore((state) => state.loading);
@@ -45,7 +51,7 @@ export function MachinesScreen() {
   const view = resolveMachineListSurfaceState({
     ...state,
     machineCount,
-    loading,
+    loading: loading || (isPaired && !isLate),
     remoteResolved,
   });
   const add = machineCount > 0 && view !== 'forbidden' && (

@@ -1,6 +1,7 @@
 import { router } from 'expo-router';
 import { machineHref } from '@/machines/machineRoutes';
 import type { Claim } from '@/machines/pairing/pairingClaim';
+import { machineById } from '@/model/stores/machinesStore';
 
 /**
  * The route parameter `from` of the screens that pair a machine:
@@ -15,7 +16,8 @@ export const openPairingScanner = (from?: PairingOrigin): void =>
 
 /**
  * Closes the screens that have added a machine to the account. Then shows the new project that needs the machine,
- * or else the machine itself. `from` is the route parameter of the screen in front.
+ * or else the machine itself. If the computer still has to join the account, shows the list of machines. `from` is the
+ * route parameter of the screen in front.
  */
 export function leavePairing({ machineId }: Claim, from?: PairingOrigin): void {
   if (from === 'create-project') {
@@ -24,5 +26,6 @@ export function leavePairing({ machineId }: Claim, from?: PairingOrigin): void {
   }
   // The screen in front closes, and so does the one that has opened it.
   if (from === 'add-machine') router.dismiss();
-  router.replace(machineId ? machineHref(machineId) : '/(main)/machines');
+  const machine = machineId ? machineById(machineId) : undefined;
+  router.replace(machine ? machineHref(machine.id) : '/(main)/machines?paired=1');
 }
