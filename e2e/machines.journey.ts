@@ -72,6 +72,7 @@ test('a machine without AI tools starts no chat but explains how to install one,
   await tools.getByText('Looking for AI tools').waitFor();
   await tools.click();
   await at(page, 'machine-agents-screen').getByText('Looking for AI tools').waitFor();
+  expect(await page.getByText('AI setup and sign-in help').count()).toBe(0);
   await at(page, 'machine-tool-claude').waitFor();
   expect(sent(control, 'agents.refresh')).toHaveLength(1);
 });
@@ -224,4 +225,7 @@ test("another account's machine only shows its tools", async () => {
   await waitForText(page, 'Shared by Maya');
   const controls = at(page, 'machine-detail-screen').getByRole('main').locator('button, input');
   expect(await controls.allInnerTexts()).toEqual([expect.stringContaining('AI tools')]);
+  await controls.click();
+  await at(page, 'machine-agents-screen').getByText('No installed Agents found').waitFor();
+  expect(await page.getByText('AI setup and sign-in help').count()).toBe(0);
 });
