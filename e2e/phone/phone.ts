@@ -168,6 +168,8 @@ export interface Phone {
   keepsScreenOn(): boolean;
   /** Whether the app is registered at the system's push service. */
   receivesPushes(): boolean;
+  /** Whether the app has asked an iPhone to let it run on in the background. */
+  keepsRunning(): boolean;
 
   /** The page in the front-most web view. */
   webPage(): Promise<Page>;

@@ -22,6 +22,8 @@ export function createSystem() {
     refusesCamera: false,
     /** Whether the app prevents the screen from sleeping. */
     keepsScreenOn: false,
+    /** Whether the app has asked an iPhone to let it run on in the background. */
+    keepsRunning: false,
     activity: 'active' as 'active' | 'inactive' | 'background',
     /** Whether the app may use the network. An Android app in the background may not. */
     hasNetwork: true,
