@@ -1,5 +1,4 @@
 import { Directory, File, FileMode, Paths } from 'expo-file-system';
-import { delay } from '@/model/async/delay';
 import { base64ToBytes } from '@/model/text/base64';
 import type { CachedFile, CacheFolder } from './types';
 
@@ -75,6 +74,12 @@ export const LARGEST_IN_MEMORY = 500 * 1024 * 1024;
 const PIECE = 4 * 1024 * 1024;
 
 /**
+ * Lets the app draw and answer touches. A timer would do the same, but on an Android phone, no timer runs while the app is
+ * in the background.
+ */
+const letOthersRun = () => new Promise<void>((resolve) => requestIdleCallback(() => resolve()));
+
+/**
  * Reads a file from the cache or from a picker, piece by piece. The library's `bytes()` would keep the whole
  * file twice in Android's heap, which is too small for that if the file is a video of one minute.
  */
@@ -84,7 +89,7 @@ export async function readFileBytes(uri: string): Promise<Uint8Array<ArrayBuffer
     const bytes = new Uint8Array(handle.size ?? 0);
     for (let at = 0; at < bytes.length; ) {
       // The app is blocked while a piece is read, so there is a short break before the next one.
-      if (at > 0) await delay(0);
+      if (at > 0) await letOthersRun();
       const piece = handle.readBytes(Math.min(PIECE, bytes.length - at));
       if (piece.length === 0) throw new Error('The file has become shorter');
       bytes.set(piece, at);
