@@ -47,19 +47,22 @@ test('an id that could not be written is written later, and not replaced by anot
 
 type Values = Record<string, string>;
 
-/** Starts the app on a phone, and returns the phone's id. */
-async function startPhone(documents: Values, keychain: Values, isLocked = false): Promise<string> {
+/** Starts the app on a phone, and returns the phone's id. The keychain may refuse one kind of access. */
+async function startPhone(
+  documents: Values,
+  keychain: Values,
+  refused?: 'getItem' | 'setItem',
+): Promise<string> {
   const storeOf = (values: Values) => ({
     getItem: async (name: string) => values[name] ?? null,
     setItem: async (name: string, value: string) => void Object.assign(values, { [name]: value }),
   });
-  const locked = { getItem: () => Promise.reject(new Error('locked')) };
   vi.resetModules();
   vi.doMock('@/platform/keyValue', () => ({ keyValue: storeOf(documents), ...storeOf(documents) }));
   vi.doMock('@/platform/secrets', () => ({
     isKeychain: true,
     ...storeOf(keychain),
-    ...(isLocked && locked),
+    ...(refused && { [refused]: () => Promise.reject(new Error('locked')) }),
   }));
   const { hydrateInstallationId } = await import('@/service/sign-in/installation');
   return hydrateInstallationId();
@@ -75,9 +78,10 @@ test.each<[string, Values, Values]>([
 ])(
   '%s keeps its id, and a phone that is set up from its backup gets another one',
   async (_, documents, keychain) => {
+    if (documents[key]) expect(await startPhone(documents, keychain, 'setItem')).toBe(upperCase);
     const id = await startPhone(documents, keychain);
     if (documents[key]) expect(id).toBe(upperCase);
-    await expect(startPhone(documents, keychain, true)).rejects.toThrow('locked');
+    await expect(startPhone(documents, keychain, 'getItem')).rejects.toThrow('locked');
     expect(await startPhone(documents, keychain)).toBe(id);
 
     const newKeychain = {};

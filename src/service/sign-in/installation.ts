@@ -40,7 +40,13 @@ const hydrate = singleFlight(async (): Promise<string> => {
   const known = stored ?? (await retryStorage(readEarlierId, RETRY_PAUSES_MS));
   const id = known && UUID.test(known) ? known : (candidate ?? randomUUID());
   candidate = id;
-  if (id !== stored) await retryStorage(() => secrets.setItem(STORAGE_KEY, id), RETRY_PAUSES_MS);
+  if (id !== stored) {
+    const saving = retryStorage(() => secrets.setItem(STORAGE_KEY, id), RETRY_PAUSES_MS);
+    // An earlier version's id stays in its old place, so the next start can still move it to the keychain.
+    await saving.catch((error) => {
+      if (id !== known) throw error;
+    });
+  }
   hydrated = id;
   return id;
 });
