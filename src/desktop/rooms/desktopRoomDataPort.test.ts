@@ -71,6 +71,8 @@ test.each([
   [{ after: '0', limit: 2 }, ['1', '2', '3'], null, ['1', '2'], true],
   [{ before: '3', limit: 2 }, ['1', '2'], null, ['1', '2'], false],
   [{ before: '3', limit: 2 }, ['1', '2'], { hasOlder: true }, ['1', '2'], true],
+  [{ before: '4', limit: 2 }, ['3'], { hasOlder: false, windowStartSequence: '1' }, ['3'], true],
+  [{ before: '4', limit: 2 }, ['3'], { hasOlder: false, windowStartSequence: '3' }, ['3'], false],
   [{ after: '0', limit: 2 }, ['1', '2'], { hasOlder: true }, ['1', '2'], false],
 ])(
   'reading the page %j of the messages %j with the sync state %j',

@@ -16,7 +16,7 @@ import type {
   RoomNotificationPreferences,
   RoomSequence,
 } from '@/model/room/room';
-import { maxRoomSequence } from '@/model/room/roomSequence';
+import { isAfterRoomSequence, maxRoomSequence } from '@/model/room/roomSequence';
 import type { RoomListSnapshot } from '@/model/stores/roomListSnapshot';
 import { isRecord } from '@/model/value/isRecord';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
@@ -144,6 +144,17 @@ async function readRoom(accountId: string, roomId: string): Promise<DesktopRoom>
   };
 }
 
+/**
+ * Whether there are messages before the oldest one that the host has returned. The service may have some. The host too:
+ * while it fetches new messages, the range of messages that `syncState` describes may begin earlier than the returned ones.
+ */
+function hasOlder(syncState: unknown, oldest: RoomMessage | undefined): boolean {
+  if (syncState === null) return false;
+  const start = memberOf('windowStartSequence', decimal)(syncState);
+  const isLater = !!oldest && !!start && isAfterRoomSequence(oldest.sequence, start);
+  return readOrFail(syncState, memberOf('hasOlder', read.flag)) || isLater;
+}
+
 async function readMessages(
   accountId: string,
   roomId: string,
@@ -171,10 +182,7 @@ async function readMessages(
       hasMore: true,
     };
   }
-  // The host has returned all messages that it has stored. The service may still have older ones.
-  const hasOlder = () =>
-    syncState !== null && readOrFail(syncState, memberOf('hasOlder', read.flag));
-  return { messages, hasMore: before !== undefined && hasOlder() };
+  return { messages, hasMore: before !== undefined && hasOlder(syncState, messages[0]) };
 }
 
 /** Returns a plain copy, because only JSON can be passed to the host. */
