@@ -66,7 +66,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
       subscribe: draft.subscribe,
       write: draft.changeUnderHand,
       whenWritten: () => new Promise<void>(draft.whenFree),
-      awaitedFiles: uploads.choices.allEnded,
+      awaitedRest: uploads.choices.allEnded,
       onDictated: () => view().scrollToBottom(),
     },
     ports.dictation,

@@ -35,7 +35,7 @@ const REPEAT_AFTER_MS = [1000, 3000];
  * No request for a message leaves later than this. The device may have slept for days since the person pressed "send",
  * and the room would then get words that no longer fit.
  */
-const LONGEST_WAIT_MS = 3_600_000;
+export const LONGEST_WAIT_MS = 3_600_000;
 
 interface RoomDeliveryPorts {
   room(): RoomSendPorts;

@@ -3,6 +3,7 @@ import type { AuthUser } from '@/model/account/authUser';
 import { delay } from '@/model/async/delay';
 import type { RoomMember, RoomMessage, RoomMessageDraft } from '@/model/room/room';
 import { createRoomClientMessageId } from '@/model/room/roomSequence';
+import { createListeners } from '@/model/screen/eventBus';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
 import { ApiError } from '@/service/http/apiError';
 import { useAuthStore } from '@/service/sign-in/authStore';
@@ -202,6 +203,28 @@ describe('mentions', () => {
       { text: '@陈诺的助手 你好 @陈诺, @Builder a@b.c', mentionMembershipIds },
     ]);
   });
+
+  test.each([true, false])(
+    'a message with an "@" waits in the field until the members are loaded, or the person leaves (loaded: %s)',
+    async (areLoaded) => {
+      situation.members = [];
+      const changes = createListeners();
+      const composer = open({ subscribe: changes.subscribe });
+      await composer.say('Hi');
+      for (const text of ['@', '@Builder fix it']) composer.change(text);
+      const submitted = composer.submit();
+      await settled();
+      expect([texts(), composer.text()]).toEqual([['Hi'], '@Builder fix it']);
+      if (areLoaded) situation.members = [BUILDER];
+      else void composer.leave();
+      changes.publish();
+      await submitted;
+      expect(sent().flatMap(({ mentionMembershipIds }) => mentionMembershipIds)).toEqual(
+        areLoaded ? [BUILDER.id] : [],
+      );
+      expect(composer.text()).toBe(areLoaded ? '' : '@Builder fix it');
+    },
+  );
 
   test('the text of the search field is added after the "@" once, even if the picker is closed twice', () => {
     const composer = open();

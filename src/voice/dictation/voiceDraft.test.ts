@@ -50,7 +50,7 @@ function composer({ inRoom = false } = {}) {
       subscribe: input.subscribe,
       write: type,
       whenWritten: async () => writing.end,
-      awaitedFiles: () => photos.ended,
+      awaitedRest: () => photos.ended,
       onDictated() {},
     },
     {

@@ -114,7 +114,7 @@ export function createVoiceDraft(
 
   const message = createWaitingMessage(text, {
     async allArrived() {
-      const arrivals = await Promise.all([allHeard(), target.awaitedFiles()]);
+      const arrivals = await Promise.all([allHeard(), target.awaitedRest()]);
       await target.whenWritten();
       return !arrivals.includes(false);
     },
@@ -338,7 +338,7 @@ export function createVoiceDraft(
     async send(deliver) {
       clearError();
       closeMicrophone({ skipRefine: true });
-      if (unfinished.size === 0 && !target.awaitedFiles() && !message.isWaiting()) {
+      if (unfinished.size === 0 && !target.awaitedRest() && !message.isWaiting()) {
         return deliver(target.currentDraft().length);
       }
       for (const dictation of unfinished) {
@@ -351,9 +351,9 @@ export function createVoiceDraft(
 
     leave() {
       closeMicrophone();
-      const files = target.awaitedFiles();
-      return unfinished.size > 0 || files || message.isWaiting()
-        ? Promise.all([allHeard(), files, sending])
+      const rest = target.awaitedRest();
+      return unfinished.size > 0 || rest || message.isWaiting()
+        ? Promise.all([allHeard(), rest, sending])
         : undefined;
     },
 

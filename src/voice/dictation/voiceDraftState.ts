@@ -31,10 +31,10 @@ export interface VoiceDraftTarget {
   /** Resolves once no input method is composing a word in the composer. */
   whenWritten(): Promise<void>;
   /**
-   * Resolves when the files that the person has chosen are in the composer, to false if some are missing. Undefined if
-   * no files are on their way.
+   * Resolves when all else that a message needs has arrived, such as the files that the person has chosen; to false if
+   * something is missing. Undefined if nothing is on its way.
    */
-  awaitedFiles(): Promise<boolean> | undefined;
+  awaitedRest(): Promise<boolean> | undefined;
   /** Called when a dictation is over and all its words are in the draft. */
   onDictated(): void;
 }

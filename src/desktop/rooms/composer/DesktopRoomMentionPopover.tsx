@@ -12,12 +12,14 @@ import { DESKTOP_MENTION_LIST_ID, desktopMentionOptionId } from './mentionList';
 
 interface Props {
   items: readonly RoomMember[];
+  /** Whether the room's members are still loading. */
+  isLoading: boolean;
   activeIndex: number;
   onSelect(member: RoomMember): void;
 }
 
 /** Lists the members who can be mentioned, above the text field. The person can continue to type. */
-export function DesktopRoomMentionPopover({ items, activeIndex, onSelect }: Props) {
+export function DesktopRoomMentionPopover({ items, isLoading, activeIndex, onSelect }: Props) {
   const { t } = useTranslation();
   const styles = useStyles();
   const activeId = items[activeIndex]?.id;
@@ -50,7 +52,7 @@ export function DesktopRoomMentionPopover({ items, activeIndex, onSelect }: Prop
         ))}
         {items.length === 0 && (
           <Text step="desktop.control" tone="secondary" centred style={styles.empty}>
-            {t('spaces_mention_empty')}
+            {t(isLoading ? 'loading' : 'spaces_mention_empty')}
           </Text>
         )}
       </ScrollView>

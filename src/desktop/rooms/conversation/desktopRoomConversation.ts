@@ -252,7 +252,7 @@ export function createDesktopRoomConversation(
       }
       try {
         const message = await client.sendMessage(roomId, body);
-        if (isWanted() && shown.getState().state === 'ready') roomMessages.addOwn(message);
+        if (isWanted()) roomMessages.addOwn(message);
         return message;
       } catch (error) {
         // Perhaps only writing is forbidden now. The room is loaded again to find out whether it can

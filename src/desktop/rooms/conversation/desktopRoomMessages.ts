@@ -130,6 +130,8 @@ export function createDesktopRoomMessages(ports: Ports) {
 
     addOwn(message: RoomMessage): void {
       acknowledged.set(message.id, message);
+      // Until the room is loaded, the list would be this one message.
+      if (getShown().state !== 'ready') return;
       show({ messages: mergeRoomMessages(getShown().messages, [message]) });
     },
 
