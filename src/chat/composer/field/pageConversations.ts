@@ -64,7 +64,17 @@ export function moveToConversation(openField: HTMLElement | null): void {
     return;
   }
   // The old conversation may stay for a moment, and must not get the next letters.
-  const { activeElement } = document;
-  if (closest(activeElement, VIEW)) (activeElement as HTMLElement).blur();
+  if (closest(document.activeElement, VIEW)) leaveFocus();
+  conversationUse.clickRow();
+}
+
+const leaveFocus = () => (document.activeElement as HTMLElement | null)?.blur();
+
+/**
+ * Call this when a conversation opens because a dialog has closed. The dialog gives the focus back to the button that has
+ * opened it, and a space that is typed before the conversation is shown would press this button again.
+ */
+export function moveFromDialog(): void {
+  queueMicrotask(leaveFocus);
   conversationUse.clickRow();
 }

@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useRef } from 'react';
 import { flushSync } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
+import { moveFromDialog } from '@/chat/composer/field/pageConversations';
 import { focusWebModal } from '@/platform/modal/webModalFocus';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
@@ -49,7 +50,10 @@ export function DesktopRoomEntryModal({ initialStage, returnFocusRef, ...ports }
         // With `flushSync`, the dialog is closed before the new room opens. An open dialog would ask whether to
         // discard the typed text.
         onClose: () => flushSync(latest().onClose),
-        onOpenRoom: (roomId) => latest().onOpenRoom(roomId),
+        onOpenRoom(roomId) {
+          moveFromDialog();
+          latest().onOpenRoom(roomId);
+        },
         onRefresh: () => latest().onRefresh(),
         tellFailure(failed) {
           const { title: what, body } = describeFailure(failed);
