@@ -18,16 +18,6 @@ export class RetryTimer {
     return this.timer !== undefined;
   }
 
-  /** Whether the work has failed since the last `reset`. */
-  get isFailing(): boolean {
-    return this.failures > 0;
-  }
-
-  /** Whether a retry is scheduled after one of the longer pauses. */
-  get isSlow(): boolean {
-    return this.isWaiting && this.failures > SHORT_PAUSES;
-  }
-
   /** Does nothing if a retry is already scheduled. */
   schedule(): void {
     this.timer ??= setTimeout(

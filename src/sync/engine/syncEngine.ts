@@ -127,11 +127,6 @@ export class SyncEngine {
     if (!this.passRetry.isWaiting) void this.pass('poll');
   }
 
-  /** Call this when the service has answered another request. After a long outage, the failed pass is repeated at once. */
-  onServiceAnswer(): void {
-    if (this.passRetry.isSlow && this.mayRetry) void this.pass('full');
-  }
-
   /** Whether the latest pass has failed and will be repeated. */
   get isBehind(): boolean {
     return this.passRetry.isWaiting;

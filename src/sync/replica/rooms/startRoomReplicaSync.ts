@@ -3,6 +3,7 @@ import { noteListAnswer } from '@/model/account/listAnswers';
 import { boundTo } from '@/model/async/boundTo';
 import { type RoomBusEvent, subscribeRoomEvents } from '@/model/room/roomEvents';
 import { withReadMark } from '@/model/room/roomReadMark';
+import { useChatStore } from '@/model/stores/chatStore';
 import {
   applyRoomMessageToListSnapshot,
   applyRoomReadToListSnapshot,
@@ -42,13 +43,15 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
       setRoomListSnapshot(accountId, mergeRoomListSnapshot(shown, inventory));
       scheduleNativeBadgeSync();
     },
-    onListAnswer(answer) {
-      if (answer === 'answered') getSyncEngine()?.onServiceAnswer();
-      // Waits until the stored rooms are shown. If the service fails before the database has answered, the app
-      // would otherwise show that the list is missing, although rooms are stored.
+    // Waits until the stored rooms are shown. If the service fails before the database has answered, the app
+    // would otherwise show that the list is missing, although rooms are stored.
+    onListAnswer: (answer) =>
       void storedListsShown.then(() => {
         if (!ended) noteListAnswer('rooms', answer);
-      });
+      }),
+    onServiceBack() {
+      const currentSessionId = useChatStore.getState().sessionId;
+      void getSyncEngine()?.onReconnect({ currentSessionId });
     },
     onRoomStored: audience?.onRoomStored,
   });
