@@ -97,9 +97,9 @@ export class SyncEngine {
     this.projects = new ProjectList(options, options.shownProjects);
     this.recheck = new MachineRecheck(options.store, () => this.refreshMachines());
     this.machines = new MachineInventory(options, {
-      refresh: async () => {
+      refresh: singleFlight(async () => {
         if (this.mayRetry) await this.refreshMachines().catch(() => {});
-      },
+      }),
       onArrival: () => this.lists.restartBackfill(),
       keepOnly: async (machineIds) => {
         await this.dropSessions(await options.store.getSessionIdsOfOtherMachines(machineIds));
