@@ -23,7 +23,7 @@ export function findTooNew(source) {
   // The compiler rewrites lines that are too new for a browser. It doesn't look into regular expressions
   // that are created from strings, so a lookbehind is searched for here.
   return lines
-    .find((line, index) => line !== rewritten[index] || /\(\?<[=!]|\?\.#/.test(line))
+    .find((line, index) => line !== rewritten[index] || /\(\?<[=!]|\?\.#[\w$]/.test(line))
     ?.trim();
 }
 

@@ -8,6 +8,7 @@ test.each([
   ['a ??= b', true],
   ['class A { #b; c = (a) => a?.#b; }', true],
   ['class A { #b = 1; c = this.#b ?? a?.at(-1); }', false],
+  ['/[^?.#]/.exec(a)', false],
   ['/(?<year>\\d+)/u.exec(a)', false],
 ])('%s is too new: %s', (source, isTooNew) => {
   expect(!!findTooNew(source)).toBe(isTooNew);
