@@ -17,6 +17,11 @@ test.each([
     true,
     `${IPHONE} ${WEBKIT} CriOS/126.0 Mobile/15E148 Safari/604.1`,
   ],
+  [
+    "a phone, but not Google's",
+    true,
+    `Mozilla/5.0 (Linux; U; Android 12; K) ${CHROMIUM} Version/4.0 Chrome/89.0 Mobile Safari/537.36 OwnBrowser/16.7`,
+  ],
   ['a Mac', true, `${MAC} ${WEBKIT} Version/17.5 Safari/605.1.15`],
   ['a computer', true, 'Mozilla/5.0 (X11; Linux x86_64; rv:127.0) Gecko/20100101 Firefox/127.0'],
   [
@@ -28,6 +33,11 @@ test.each([
     "a phone's app with an engine of its own",
     false,
     `Mozilla/5.0 (Linux; Android 10; K) ${CHROMIUM} Version/4.0 Chrome/100.0 Mobile Safari/537.36 App/8.0`,
+  ],
+  [
+    "a phone's app with the engine of a browser",
+    false,
+    `Mozilla/5.0 (Linux; Android 6.0; K) ${CHROMIUM} Version/4.0 Chrome/37.0 Mobile OwnBrowser/6.8 TBS/036824 Safari/537.36 App/6.5`,
   ],
   ["an iPhone's app", false, `${IPHONE} ${WEBKIT} Mobile/15E148 App/8.0`],
   ["an iPad's app, which names a Mac", false, `${MAC} ${WEBKIT}`],
