@@ -1,3 +1,4 @@
+import { subscribeAppActivity } from '@/platform/appState';
 import { hasTabs } from '@/platform/browserPage';
 import { windowStorage } from '@/platform/windowStorage';
 import type { RoomDraftStore } from '@/rooms/composer/roomDraftStore';
@@ -6,17 +7,16 @@ import type { RoomDraft } from '@/storage/documents/roomDrafts';
 const KEY = 'vantorel:guestDrafts';
 
 /**
- * In a browser without tabs, a file or a link replaces this page. The drafts are stored here meanwhile, until the guest
- * goes back or closes the browser. Null in other browsers: there, drafts are only in the page's memory.
+ * In a browser without tabs, a file or a link replaces this page, and the phone may end the page while other apps are
+ * used. The drafts are stored here meanwhile, until the guest is back or closes the browser. Null in other browsers:
+ * there, drafts are only in the page's memory.
  */
 const session = hasTabs() ? null : windowStorage('session');
 
 /** By room and guest. */
 const drafts = new Map<string, RoomDraft>(JSON.parse(session?.getItem(KEY) ?? '[]'));
 
-if (session) {
-  window.addEventListener('pagehide', () => session.setItem(KEY, JSON.stringify([...drafts])));
-}
+if (session) subscribeAppActivity(() => session.setItem(KEY, JSON.stringify([...drafts])));
 
 /** A guest's unsent text. Several guests may share the page, and each gets only their own text. */
 export function guestDraftStore(roomId: string, guestId: string): RoomDraftStore {
