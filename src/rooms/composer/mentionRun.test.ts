@@ -22,10 +22,6 @@ const textOf = (letters: readonly Letter[]) => letters.map(({ letter }) => lette
 
 const isWord = (letter = '') => /[a-z\d\u4e00-\u9fff]/i.test(letter);
 
-/** The picked one, if the text begins with this name and the word ends there. */
-const isKept = (text: string, picked: Called) =>
-  text.startsWith(picked.name) && !isWord(text[picked.name.length]);
-
 /** The members with the longest name with which the text begins. */
 function longest(text: string, members: readonly Called[]): Called[] {
   const standing = members
@@ -34,6 +30,10 @@ function longest(text: string, members: readonly Called[]): Called[] {
   const length = Math.max(...standing.map(({ name }) => name.length));
   return standing.filter(({ name }) => name.length === length);
 }
+
+/** Whether the picked one is still meant: no longer name stands there, except one that goes on after a blank. */
+const isKept = (text: string, picked: Called, members: readonly Called[]) =>
+  !members.some(({ name }) => isWord(name[picked.name.length]) && text.startsWith(name));
 
 /** A room in which a person writes one message, with all that happens meanwhile. */
 function openRoom() {
@@ -88,6 +88,12 @@ function openRoom() {
     const place = Math.min(at, letters.length);
     const isTyped = text === '@';
     letters.splice(place, deleted, ...[...text].map((letter) => ({ letter, isTyped })));
+    // Nobody is picked any more where the name has changed.
+    letters = letters.map((one, index) =>
+      one.picked && !textOf(letters.slice(index + 1)).startsWith(one.picked.name)
+        ? { letter: '@', isTyped: true }
+        : one,
+    );
     composer.change(textOf(letters), { cursor: place + text.length });
   }
   function type(text: string): void {
@@ -112,7 +118,7 @@ function openRoom() {
     for (const [at, { letter, isTyped, picked }] of [...letters.entries()].reverse()) {
       const text = textOf(letters.slice(at + 1));
       if (!isTyped && !picked) continue;
-      const isPicked = picked && isKept(text, picked);
+      const isPicked = picked && isKept(text, picked, members);
       const [called, another] = isPicked ? [picked] : longest(text, members);
       if (called) ids.add(called.id);
       const name = called?.name ?? '';
@@ -139,6 +145,12 @@ function openRoom() {
       for (const letter of `${member.name} `) letters.push({ letter });
     },
     typeName: (name: string, next: string) => type(` @${name}${next}`),
+    /** The person deletes what follows the last "@", and types a name there. */
+    correctName(name: string, next: string): void {
+      const start = textOf(letters).lastIndexOf('@') + 1;
+      change(start, letters.length - start, '');
+      type(`${name}${next}`);
+    },
     /** A keyboard inserts the whole name at once, and the app was restarted after the "@". */
     insertName(name: string, next: string): void {
       type(' @');
@@ -181,7 +193,7 @@ const silent = {
     deliver(Number.POSITIVE_INFINITY),
 } as unknown as VoiceDraft;
 
-const name = fc.constantFrom('Li', 'Lisa', 'lisa', 'Claude', 'Claude', '小明', '小明2');
+const name = fc.constantFrom('Li', 'Li Wei', 'Lisa', 'lisa', 'Claude', 'Claude', '小明', '小明2');
 const who = fc.nat(7);
 const at = fc.nat(40);
 const length = fc.integer({ min: 1, max: 8 });
@@ -192,7 +204,11 @@ const text = fc.oneof(
 const next = fc.constantFrom(' ', ', ', '你');
 const step = fc.oneof(
   fc.tuple(fc.constant('pick' as const), who),
-  fc.tuple(fc.constantFrom('typeName' as const, 'insertName' as const), name, next),
+  fc.tuple(
+    fc.constantFrom('typeName' as const, 'insertName' as const, 'correctName' as const),
+    name,
+    next,
+  ),
   fc.tuple(fc.constant('paste' as const), at, text),
   fc.tuple(fc.constantFrom('remove' as const, 'removeAndUndo' as const), at, length),
   fc.tuple(fc.constant('rename' as const), who, name),

@@ -59,7 +59,8 @@ export function moveMentions(
 
 /**
  * Like `moveMentions`, for a change that the person has made. An "@" that they type is a mention too, at first of
- * nobody. A pasted "@name" is none, because its "@" is not the last letter that was inserted.
+ * nobody. A pasted "@name" is none, because its "@" is not the last letter that was inserted. If the person changes the
+ * name of a picked member, nobody is picked there any more.
  */
 export function typeMentions(
   mentions: readonly RoomDraftMention[],
@@ -67,7 +68,9 @@ export function typeMentions(
   after: string,
   cursor?: number,
 ): RoomDraftMention[] {
-  const moved = moveMentions(mentions, before, after, cursor);
+  const moved = moveMentions(mentions, before, after, cursor).map((mention) =>
+    after.startsWith(mention.name, mention.start + 1) ? mention : openMention(mention.start),
+  );
   const { start, inserted } = changeBetween(before, after, cursor);
   return inserted.endsWith('@') ? [...moved, openMention(start + inserted.length - 1)] : moved;
 }
@@ -93,23 +96,29 @@ export type TypedName = Pick<RoomDraftMention, 'name' | 'start'>;
 const BEGINS_WITH_WORD = /^[\p{L}\p{N}]/u;
 
 /**
- * Whether an "@" still means the member who was picked there: the name follows, and is a word of its own. So "@Li Wei"
- * means Li if Li was picked, although there may be a Li Wei. Any other "@" means the member whose name is typed there.
+ * Whether an "@" still means the member who was picked there. "@Li Wei" means Li if Li was picked, although there may be
+ * a Li Wei. But letters that follow without a blank can make the name another member's: "@Lisa", "@小明明".
  */
-const isKept = ({ name, start }: RoomDraftMention, text: string): boolean =>
-  name !== '' &&
-  text.startsWith(name, start + 1) &&
-  !BEGINS_WITH_WORD.test(text.slice(start + 1 + name.length));
+function isKept(
+  { name, start }: RoomDraftMention,
+  text: string,
+  members: readonly RoomMember[],
+): boolean {
+  const stands = (other: string) => text.startsWith(other, start + 1);
+  const isLonger = (other: string) => BEGINS_WITH_WORD.test(other.slice(name.length));
+  const names = members.map(({ displayAlias }) => displayAlias);
+  return name !== '' && stands(name) && !names.some((other) => isLonger(other) && stands(other));
+}
 
-/** After a name: the rest of an address or a command, such as "me@lisa.com" and "@expo/cli". */
-const ADDRESS = /^[-./_]\w/;
+/** The end of a name and the rest of an address or a command, such as "me@lisa.com" and "@expo/cli". */
+const ADDRESS = /^\w[-./_]\w/;
 
 /** The members with the longest name that stands after the "@" at `start`, in capital or small letters. */
 function typedMembers(text: string, start: number, members: readonly RoomMember[]): RoomMember[] {
   const typed = text.slice(start).toLowerCase();
   const nameOf = ({ displayAlias }: RoomMember) => displayAlias.toLowerCase();
   const [found] = findMentions(typed, members.map(nameOf));
-  if (found?.start !== 0 || ADDRESS.test(typed.slice(found.end))) return [];
+  if (found?.start !== 0 || ADDRESS.test(typed.slice(found.end - 1))) return [];
   return members.filter((member) => nameOf(member) === found.name);
 }
 
@@ -136,7 +145,7 @@ export function sharedName(
   { text, mentions }: Written,
   members: readonly RoomMember[],
 ): TypedName | undefined {
-  const typed = mentions.filter((mention) => !isKept(mention, text));
+  const typed = mentions.filter((mention) => !isKept(mention, text, members));
   for (const { start } of typed) {
     const [member, another] = typedMembers(text, start, members);
     if (member && another) return { name: member.displayAlias, start };
@@ -153,7 +162,7 @@ const NOBODY = { id: '', displayAlias: '' };
 export function withMembers({ text, mentions }: Written, members: readonly RoomMember[]): Written {
   let spelled = text;
   const known = mentions.map((mention) => {
-    if (isKept(mention, text)) return { ...mention, id: presentId(mention, members) };
+    if (isKept(mention, text, members)) return { ...mention, id: presentId(mention, members) };
     const { start } = mention;
     const [{ id, displayAlias: name } = NOBODY] = typedMembers(text, start, members);
     spelled = `${spelled.slice(0, start + 1)}${name}${spelled.slice(start + 1 + name.length)}`;
