@@ -55,18 +55,19 @@ export async function deliverRoomMessage(
 ): Promise<RoomMessageEnd> {
   const message = toMessage(entered);
   const isOverdue = () => (entered.waited?.() ?? 0) > LONGEST_WAIT_MS;
-  const { text, attachmentIds } = message;
+  const { text, attachmentIds, mentionMembershipIds } = message;
   let { trace } = entered;
   let mayHaveArrived = trace !== undefined;
 
   async function attempt(): Promise<RoomMessageEnd> {
-    // The text was changed after the last request. If that request has reached the room, the
+    // The message was changed after the last request. If that request has reached the room, the
     // service would ignore the changed message, which has the same id.
     if (trace && !isAsSent({ ...entered, trace })) {
       if (await room().hasSent(trace)) return 'sentBefore';
       trace = undefined;
     }
-    trace ??= { text, attachmentIds, after: room().newest(), at: serviceNow() };
+    const content = { text, attachmentIds, mentionMembershipIds };
+    trace ??= { ...content, after: room().newest(), at: serviceNow() };
     await saveTrace(trace);
     if (!isWanted()) return 'failed';
     const kept = await room()

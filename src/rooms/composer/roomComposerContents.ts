@@ -49,7 +49,7 @@ export interface EnteredRoomMessage extends RoomComposerContents {
    * arrives, the service ignores the second one.
    */
   clientMessageId: string;
-  /** Text and files of the last request. The text may have been changed since. */
+  /** Describes the last request. The message may have been changed since. */
   trace?: RoomMessageTrace;
   /** How long ago the person has pressed "send", in milliseconds. */
   waited?: () => number;
@@ -94,8 +94,9 @@ export const toMessage = (entered: EnteredRoomMessage): RoomMessageDraft => ({
 
 /** Whether the message is the same as in its last request. */
 export function isAsSent({ trace, ...entered }: EnteredRoomMessage): boolean {
-  const { text, attachmentIds } = toMessage(entered);
-  return trace?.text === text && deepEqual(trace.attachmentIds, attachmentIds);
+  const { clientMessageId, ...content } = toMessage(entered);
+  const { text, attachmentIds, mentionMembershipIds = content.mentionMembershipIds } = trace ?? {};
+  return deepEqual({ text, attachmentIds, mentionMembershipIds }, content);
 }
 
 export const contentsOfDraft = (

@@ -711,6 +711,30 @@ describe('a message whose answer is lost', () => {
     expect([texts(), composer.text()]).toEqual([['hello!'], '']);
   });
 
+  test('is another one than the same text with another mentioned member', async () => {
+    const namesake = { ...BUILDER, id: 'namesake' };
+    situation.members = [BUILDER, namesake];
+    const composer = open();
+    composer.mention(BUILDER);
+    hold(send);
+    void composer.submit();
+    await vi.advanceTimersByTimeAsync(10);
+    composer.recall();
+    await vi.advanceTimersByTimeAsync(10_000);
+    composer.change('@');
+    composer.mention(namesake);
+    hasSent.mockResolvedValue(true);
+    void composer.submit();
+    await vi.advanceTimersByTimeAsync(10);
+    expect(composer.getState()).toMatchObject({ text: '@Builder ', notice: 'sentBefore' });
+    void composer.submit();
+    await vi.advanceTimersByTimeAsync(10);
+    expect(sent().map(({ mentionMembershipIds }) => mentionMembershipIds)).toEqual([
+      [BUILDER.id],
+      ['namesake'],
+    ]);
+  });
+
   test('and its changed version never both reach the room, even if the first request arrives late', async () => {
     const composer = await lose(false);
     const kept = new Map<string, Promise<RoomMessage>>();

@@ -48,6 +48,8 @@ interface Contents {
 export interface RoomMessageTrace {
   text: string;
   attachmentIds: string[];
+  /** Missing in a draft of an earlier version. */
+  mentionMembershipIds?: string[];
   /** The newest message of the room that was known when the request was sent. */
   after: RoomSequence;
   /** When the request was sent, by the service's clock. Earlier versions took this device's clock. */
@@ -115,6 +117,9 @@ function parseTrace(value: unknown): RoomMessageTrace | null {
   return {
     text: textOf(value.text),
     attachmentIds: textsOf(value.attachmentIds),
+    ...(Array.isArray(value.mentionMembershipIds) && {
+      mentionMembershipIds: textsOf(value.mentionMembershipIds),
+    }),
     after: textOf(value.after),
     at: Number(value.at) || 0,
   };
