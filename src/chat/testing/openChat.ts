@@ -6,7 +6,7 @@ import { startWaitingMessages } from '@/chat/sending/waitingMessages';
 import type { ChatWorkspace } from '@/chat/session/chatSessionContext';
 import { endAll } from '@/model/screen/whenever';
 import type { PickerFile } from '@/platform/pickers';
-import { isMachineOnline } from '@/sync/relay/status/machineConnection';
+import { isMachineOnline, subscribeMachineOnline } from '@/sync/relay/status/machineConnection';
 import { accountDictationPorts } from '@/voice/dictation/accountDictationPorts';
 import { appMicrophone as microphone } from '@/voice/dictation/testing/scriptedMicrophone';
 
@@ -57,6 +57,7 @@ export function openChat(
       reportsCancellation: true,
       makeThumbnail: async () => null,
       isOnline: isMachineOnline,
+      subscribeOnline: subscribeMachineOnline,
       alert: async (title) => showAlert(title),
       keepThumbnail: nothing,
     },

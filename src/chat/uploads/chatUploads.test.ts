@@ -38,6 +38,7 @@ async function composer() {
       ),
     ),
     isOnline: vi.fn((): boolean | undefined => true),
+    subscribeOnline: () => () => {},
     alert: vi.fn<ChatUploadPorts['alert']>(),
     pickDocuments: vi.fn<ChatUploadPorts['pickDocuments']>(),
     pickMedia: vi.fn(),
@@ -267,6 +268,7 @@ test('a file that was uploaded while its chat was closed is shown when the chat 
       );
     },
     isOnline: () => true,
+    subscribeOnline: () => () => {},
     alert: vi.fn(),
     pickDocuments: unused,
     pickMedia: unused,

@@ -24,8 +24,6 @@ export const PERSONAL_ATTACHMENT_CHUNK_BYTES = 768 * 1024;
  */
 const MOST_REPEATS = 6;
 const REPEAT_PAUSE = { baseMs: 1000, maxMs: 10_000 };
-/** How often a file that waits for a connection checks for one. This sends nothing. */
-const CHECK_MS = 1000;
 
 /** The key of a single file's offset. In a folder, the key of each file is its relative path. */
 const SINGLE_FILE = '__file__';
@@ -62,6 +60,8 @@ export interface Upload extends Transfer {
   files: readonly TransferFile[];
   /** Whether the machine is online. Undefined without a connection. */
   isOnline(): boolean | undefined;
+  /** Resolves when there is a connection, or when the upload is aborted. */
+  connected(): Promise<void>;
   isAborted?(): boolean;
   /** Resolves when the upload is aborted. */
   aborted?: Promise<void>;
@@ -112,9 +112,9 @@ export async function uploadPersonalAttachment(upload: Upload): Promise<Uploaded
   };
   for (;;) {
     // Without a connection, a file waits as long as a message does.
-    while (upload.isOnline() === undefined && !upload.isAborted?.()) {
+    if (upload.isOnline() === undefined) {
       hasWaited = true;
-      await delay(CHECK_MS);
+      await upload.connected();
     }
     try {
       return await sendContent(attempt, content);

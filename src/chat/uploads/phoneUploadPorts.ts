@@ -6,7 +6,7 @@ import {
   cacheImageAttachmentPreview,
   cacheLocalImageAttachmentPreview,
 } from '@/sync/previews/attachmentPreviews';
-import { isMachineOnline } from '@/sync/relay/status/machineConnection';
+import { isMachineOnline, subscribeMachineOnline } from '@/sync/relay/status/machineConnection';
 import type { ChatUploadPorts } from './chatUploads';
 
 export const phoneUploadPorts: ChatUploadPorts = {
@@ -17,6 +17,7 @@ export const phoneUploadPorts: ChatUploadPorts = {
       'repeatable',
     ),
   isOnline: isMachineOnline,
+  subscribeOnline: subscribeMachineOnline,
   alert: (title, message) =>
     new Promise((resolve) =>
       alert(title, message, [{ text: i18n.t('ok'), onPress: () => resolve() }]),

@@ -37,8 +37,8 @@ test('over a line of 20 KB/s, "Stop" never waits for long behind six photos', as
     await delay(startMs);
     const machine = { machineId: 'm', daemonInstallationId: 'd', rootPath: '~', timeoutMs: 1e6 };
     const files = [{ ...photo, bytes: async () => bytes }];
-    const isOnline = () => true;
-    return uploadPersonalAttachment({ ...machine, ...photo, transferId, files, send, isOnline });
+    const line = { isOnline: () => true, connected: async () => {} };
+    return uploadPersonalAttachment({ ...machine, ...line, ...photo, transferId, files, send });
   };
   const starts = [0, 0, 0, 3000, 3000, 3000];
   const uploads = Promise.all(starts.map((startMs, n) => upload(`${n}`, startMs)));

@@ -1,3 +1,4 @@
+import { endAll } from '@/model/screen/whenever';
 import { listedMachines, machineById, useMachinesStore } from '@/model/stores/machinesStore';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { connectionTime } from './connectivity';
@@ -9,6 +10,10 @@ export function isMachineOnline(machineId: string): boolean | undefined {
   return isOnline || listedMachines() ? isOnline : undefined;
 }
 
+/** Calls the listener whenever `isMachineOnline` may return something else. */
+export const subscribeMachineOnline = (listener: () => void): (() => void) =>
+  endAll(useMachinesStore.subscribe(listener), accountRuntime.subscribeConnectivity(listener));
+
 /** When the relay connection to the machine began; null while the machine can't be reached. */
 function connectedSince(machineId: string): number | null {
   return isMachineOnline(machineId)
@@ -19,13 +24,9 @@ function connectedSince(machineId: string): number | null {
 /** Calls the listener whenever the machine can be reached again. The listener should repeat what has failed. */
 export function onMachineReturn(machineId: string, listener: () => void): () => void {
   let last = connectedSince(machineId);
-  const check = () => {
+  return subscribeMachineOnline(() => {
     const before = last;
     last = connectedSince(machineId);
     if (last !== null && last !== before) listener();
-  };
-  const endings = [useMachinesStore.subscribe(check), accountRuntime.subscribeConnectivity(check)];
-  return () => {
-    for (const end of endings) end();
-  };
+  });
 }
