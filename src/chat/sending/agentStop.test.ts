@@ -443,6 +443,31 @@ describe('a stopped message that reaches the machine later, through the network 
   });
 });
 
+describe('if a computer needs 40 s for each answer,', () => {
+  async function start(isAgentBusy: boolean) {
+    const world = await startChatWorld();
+    const { control, phone } = world;
+    const chat = await world.open();
+    if (isAgentBusy) await world.keepAgentBusy(chat);
+    for (let runs = 0; runs < 2; runs += 1) control.scriptReply(machineId, [...ASKS]);
+    phone.disturb = ({ kind, name }) => (kind === 'sent' && name !== 'ping' ? 40_000 : 'pass');
+    return { ...world, chat };
+  }
+
+  it('a second press on "Stop" does not stop the next run', async () => {
+    const { control, phone, chat, received, until } = await start(true);
+    control.say('a', 'list the files');
+    await phone.pass(1000);
+    void chat.agentStop.handleAbort();
+    await phone.pass(11_000);
+    expect(chat.alerts).toHaveLength(1);
+    void chat.agentStop.handleAbort();
+    await until(() => phone.pass(1000).then(() => received().length === 2));
+    await phone.pass(60_000);
+    expect([control.requests(ABORT).length, control.isBusy('a')]).toEqual([1, true]);
+  });
+});
+
 describe.each(['client', 'machine'] as const)(
   '"Stop" while a message waits on the machine, because its agent has not begun (ids from the %s),',
   (ids) => {

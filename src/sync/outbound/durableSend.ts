@@ -40,6 +40,9 @@ export interface DurableSendResult {
   response?: RelayResponseFrame;
 }
 
+/** How long "Stop" and "Delete" wait for an answer, because a very busy computer needs most of a minute. */
+export const PATIENTLY = { responseTimeoutMs: 60_000 };
+
 /** The machine has refused to tell whether it has a message. */
 export class MessageStatusRefusedError extends Error {}
 

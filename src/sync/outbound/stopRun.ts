@@ -1,4 +1,5 @@
 import { delay } from '@/model/async/delay';
+import { keyedQueue } from '@/model/async/keyedQueue';
 import type { Session, SessionActivity } from '@/model/session/session';
 import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { machineById } from '@/model/stores/machinesStore';
@@ -6,7 +7,7 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 import { personalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import type { AccountRuntime } from '@/sync/account/accountRuntime';
 import { connectionTime } from '@/sync/relay/status/connectivity';
-import { requestDurableMessageStatus } from './durableSend';
+import { PATIENTLY, requestDurableMessageStatus } from './durableSend';
 
 export type StopRuntime = Pick<
   AccountRuntime,
@@ -23,7 +24,13 @@ const CONNECT_WAIT_MS = 15_000;
 const SERVICE_WAIT_MS = 3000;
 
 /** For `chat.abort`, which must not wait for another connection (see `stopRun`). */
-export const AT_ONCE = { waitUntilReady: false, responseTimeoutMs: 30_000 };
+export const AT_ONCE = { waitUntilReady: false, ...PATIENTLY };
+
+/**
+ * By the session's id. Only when the machine has answered one `chat.abort` may the app decide whether another is needed.
+ * If both were on their way to a slow machine, the second would stop the next run.
+ */
+export const stopsInTurn = keyedQueue();
 
 /** Resolves when there is a connection over which the machine can be asked. Usually there is one already. */
 function connected(machineId: string, { followMachine }: StopRuntime): Promise<void> {
@@ -83,18 +90,20 @@ export async function stopRun(
   const messageUnderWay = personalSessionBodyStore
     .getMessageUnderWay(accountId, session.id)
     .catch(() => undefined);
-  await connected(session.machineId, runtime);
-  const connection = connectionTime(runtime.getConnectivitySnapshot());
-  const reported = runtime.readActivity(session.id);
-  const activity = await Promise.race([reported, tooSlow()])
-    .catch(async (): Promise<SessionActivity | null> => {
-      const isSameRun = await isUnderWay(await messageUnderWay, session, runtime);
-      return isSameRun ? { runId, runPhase: 'thinking' } : null;
-    })
-    .catch(() => reported);
-  if (activity?.runId !== runId) return false;
-  if (!isWanted() || connectionTime(runtime.getConnectivitySnapshot()) !== connection)
-    throw new Error('Agent stop was not sent');
-  await abort(activity);
-  return true;
+  return stopsInTurn.run(session.id, async () => {
+    await connected(session.machineId, runtime);
+    const connection = connectionTime(runtime.getConnectivitySnapshot());
+    const reported = runtime.readActivity(session.id);
+    const activity = await Promise.race([reported, tooSlow()])
+      .catch(async (): Promise<SessionActivity | null> => {
+        const isSameRun = await isUnderWay(await messageUnderWay, session, runtime);
+        return isSameRun ? { runId, runPhase: 'thinking' } : null;
+      })
+      .catch(() => reported);
+    if (activity?.runId !== runId) return false;
+    if (!isWanted() || connectionTime(runtime.getConnectivitySnapshot()) !== connection)
+      throw new Error('Agent stop was not sent');
+    await abort(activity);
+    return true;
+  });
 }
