@@ -29,6 +29,8 @@ interface Press {
    * `PENDING_CHAT_RUN_ID` until the message's run appears.
    */
   runId: string;
+  /** What the person reads if the run has not disappeared in time. */
+  failure: PlainMessageKey;
   /** Whether everything is done that the press has asked for. */
   isDone?: boolean;
   timer?: ReturnType<typeof setTimeout>;
@@ -46,7 +48,8 @@ const LONGEST_WAIT_MS = 10_000;
  *                        └─ the agent has not begun ──▶ Its text returns to the composer.
  *
  * The button spins until the run has ended. After 10 s, or if the machine is out of reach, the person is told that
- * the run can't be stopped. Then no request to stop it is sent any more, and the button can be pressed again.
+ * the run can't be stopped. Then no request to stop it is sent any more, and the button can be pressed again. But a
+ * message on its way is still taken back, however late the machine answers (`lateArrivals.ts`).
  */
 export function createAgentStop(
   chat: ChatSession,
@@ -72,7 +75,7 @@ export function createAgentStop(
     if (!hasFailed) return;
     // On another screen, the reason alone would not say what has failed.
     const obstacle = chat.isShown() ? chat.getState().obstacle : null;
-    view.showError(reasonText(obstacle, 'agent_task_stop_failed'));
+    view.showError(reasonText(obstacle, press.failure));
   }
 
   function noteRun(): void {
@@ -127,7 +130,6 @@ export function createAgentStop(
 
   async function stopMessage(press: Press, messageId: string): Promise<void> {
     const hasBegun = await sender.recall(messageId);
-    if (hasBegun && press === current) await abort();
     mutateActiveChatSession(sessionId, (conversation) => conversation.clearPendingRun());
     // A run that the screen has never shown can't disappear from it.
     if (!hasBegun || press.runId === PENDING_CHAT_RUN_ID) finish(press);
@@ -148,11 +150,12 @@ export function createAgentStop(
       if (current || !currentRunId || !chat.isShown()) return;
       // Nobody sees so soon that the last run is over. The press was meant for that run.
       if (performance.now() - replacedAt < DOUBLE_TAP_MS) return;
-      const press: Press = { runId: currentRunId };
+      const isOnItsWay = currentRunId === PENDING_CHAT_RUN_ID && pendingMessageId;
+      const failure = isOnItsWay ? 'agent_stop_follows' : 'agent_task_stop_failed';
+      const press: Press = { runId: currentRunId, failure };
       current = press;
       store.setState({ isStopping: true });
       press.timer = setTimeout(() => finish(press, true), LONGEST_WAIT_MS);
-      const isOnItsWay = currentRunId === PENDING_CHAT_RUN_ID && pendingMessageId;
       try {
         await finishBeforeSleep(
           isOnItsWay ? stopMessage(press, pendingMessageId) : stopRunOnScreen(press),

@@ -74,9 +74,7 @@ export function createChatOutbox(
   }));
   const messages = createCachedMessages(chat, draft);
   const { typedAs, outbound, find, advance, giveBack, giveBackFrom, drop } = messages;
-  // If the chat was closed and opened again, it is in front, but with another outbox.
-  const isInFront = () => !!end && chat.isShown();
-  const copies = createMachineCopies(chat, messages, isInFront, ports.syncVisibleBody);
+  const copies = createMachineCopies(chat, messages, ports.syncVisibleBody);
   const clearPendingRun = () => mutateActiveChatSession(sessionId, (c) => c.clearPendingRun());
   const askConsent = singleFlight(ports.askConsent);
   const tasks = keyedQueue();
@@ -149,10 +147,7 @@ export function createChatOutbox(
       requireNoLoss: (daemonInstallationId) => copies.requireNoLoss(message, daemonInstallationId),
       isOverdue: () => isOverdue(message),
     });
-    const held = find(message.id);
-    const isWithdrawn = !!held?.withdrawn;
-    if (held && outcome.type === 'acknowledged')
-      copies.noteIfLeftRunning(held, outcome.ack.deliveryState);
+    const isWithdrawn = !!find(message.id)?.withdrawn;
     if (outcome.type === 'refused') refuse(message, outcome.reason, outcome.wasTurnedAway);
     else if (outcome.type === 'unreached' && isWithdrawn) drop(message);
     else advance(message, outcome);
@@ -278,11 +273,12 @@ export function createChatOutbox(
      * Deletes a message that waits on this device, also on the machine if it has arrived there by now.
      */
     async withdraw(id: string): Promise<void> {
-      copies.takenBackHere.add(id);
       advance({ id }, { type: 'takenBack' });
       filesUnderWay.get(id)?.cancel();
       const message = find(id);
-      if (message && canReach()) await copies.takeBack(message).catch(() => {});
+      if (!message) return;
+      copies.noteRecalled(id);
+      if (canReach()) await copies.takeBack(message).catch(() => {});
     },
 
     /**
@@ -292,13 +288,13 @@ export function createChatOutbox(
      * message in its queue instead, `sendWaiting` asks the machine again to delete it.
      */
     async recall(id: string): Promise<boolean> {
-      copies.takenBackHere.add(id);
       const message = find(id);
       advance({ id }, { type: 'stopped', until: outbound().at(-1)?.ts ?? 0 });
       if (message && !message.mayHaveArrived) {
         drop({ id });
         return false;
       }
+      copies.noteRecalled(id);
       if (chat.getState().obstacle) throw new Error('Not connected');
       let status = await copies.takeBack(find(id) ?? { id });
       if (status?.state === 'not_found')

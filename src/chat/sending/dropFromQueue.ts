@@ -1,5 +1,7 @@
+import { flushChatOutboundStorage } from '@/storage/documents/chatOutbound';
 import {
   type DurableMessageStatus,
+  PATIENTLY,
   requestDurableMessageStatus,
 } from '@/sync/outbound/durableSend';
 import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
@@ -25,7 +27,13 @@ export async function dropFromQueue(
   const { sessionId } = chat;
   const common = { ...identity, sessionId };
   const readStatus = () =>
-    requestDurableMessageStatus(chat.send, { ...common, clientMessageId: clientMessageId || id });
+    requestDurableMessageStatus((frame) => chat.send(frame, PATIENTLY), {
+      ...common,
+      clientMessageId: clientMessageId || id,
+    });
+  // The mark of a stopped message is on disk before the machine deletes its copy. Otherwise the text would be lost if
+  // the app ended in between.
+  await flushChatOutboundStorage().catch(() => {});
   const params = { ...common, queueMessageId: id };
   const answer = await chat
     .change((send) => send({ type: 'req', method: 'chat.queue.delete', params }), {

@@ -47,6 +47,7 @@ export const composer = {
   queue_view_full_message: 'View full pending message',
   queue_full_message_title: 'Pending message',
   queue_action_failed: 'Could not update the pending messages. Try again.',
+  agent_stop_follows: 'Your message will be stopped as soon as the machine answers.',
   queue_delete_too_late: 'Not deleted: the agent has already begun with this message.',
 
   // Consent to sending data to AI

@@ -66,6 +66,7 @@ export const composer = {
   queue_full_message_title: '排队消息',
   queue_process_to_here: '处理到这一条',
   queue_action_failed: '待处理消息操作失败，请重试。',
+  agent_stop_follows: '机器一有响应，就会停止这条消息。',
   queue_delete_too_late: '未能删除：Agent 已经开始处理这条消息。',
   queued_attachment_only: '仅附件',
   queued_attachment_count: '{{count}} 个附件',

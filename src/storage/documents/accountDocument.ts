@@ -28,8 +28,12 @@ export interface DocumentEntry<Value> {
   remove(): void;
 }
 
-/** A sent text moves from one of these documents to the other, so they are written together. */
-const MOVING: readonly UnsentKey[] = ['vantorel:chatDrafts:v2', 'vantorel:chatOutboundMessages:v2'];
+/** These documents are written together, because a message moves from one to another when it is sent or taken back. */
+const MOVING: readonly UnsentKey[] = [
+  'vantorel:chatDrafts:v2',
+  'vantorel:chatOutboundMessages:v2',
+  'vantorel:recalledMessages:v1',
+];
 const movingStore = documentStore(lastingStore);
 
 /** `parseValue` returns null for a stored value that cannot be used. */

@@ -1,10 +1,7 @@
 import * as read from '@/model/read/fields';
 import { accountDocument, withNote } from '@/storage/documents/accountDocument';
 
-/**
- * A message that was taken back, and that the machine may still carry out: it has not received the message yet, or the
- * person has left the chat or closed the app before the run could be stopped.
- */
+/** A message that was taken back, and that the machine may still carry out. */
 export interface RecalledMessage {
   sessionId: string;
   machineId: string;
