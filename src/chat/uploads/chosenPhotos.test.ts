@@ -75,6 +75,7 @@ it.each(['Look', ''])(
     const next = await restart();
     const notice = next.draft.returnNotice.getState;
     expect([next.text(), notice()]).toEqual([words, 'composer_interrupted']);
+    expect(phone.app.hasUnsentWords(HOME.userId)).toBe(!!words);
     void next.say(`${words} again`);
     await until(() => received().length > 0);
     expect(notice()).toBeUndefined();

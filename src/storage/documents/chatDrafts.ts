@@ -69,6 +69,10 @@ const parseComposed = ({ text, attachments }: Record<string, unknown>): Composed
   attachments: parseList(attachments, parseAttachment),
 });
 
+/** With `leaving`, a draft without contents may contain the only copy of a sent message. */
+const isEmpty = ({ text, attachments, leaving }: ChatDraft): boolean =>
+  !text && attachments.length === 0 && !leaving;
+
 const drafts = draftCache<ChatDraft>(
   'vantorel:chatDrafts:v2',
   (fields) => {
@@ -95,22 +99,22 @@ const drafts = draftCache<ChatDraft>(
       ...(fields.isInterrupted === true && { isInterrupted: true }),
     };
   },
-  // An empty draft is removed. With `leaving`, it may contain the only copy of a sent message.
-  ({ text, attachments, leaving, isInterrupted }) =>
-    !text && attachments.length === 0 && !leaving && !isInterrupted,
+  (draft) => isEmpty(draft) && !draft.isInterrupted,
 );
 
 export const hydrateChatDraftStorage = drafts.hydrate;
 export const flushChatDraftStorage = drafts.flush;
 export const subscribeChatDrafts = drafts.subscribe;
 export const getChatDraft = drafts.get;
-export const getChatDrafts = drafts.all;
+/** Pairs of session id and draft. An empty draft, which only says that a message was not sent, is left out. */
+export const getChatDrafts = (accountId: string): [sessionId: string, ChatDraft][] =>
+  drafts.all(accountId).filter(([, draft]) => !isEmpty(draft));
 export const getChatDraftAccountIds = drafts.accountIds;
 export const removeChatDraft = drafts.remove;
 export const clearChatDraftAccount = drafts.clearAccount;
 /** Not used: `unsentWriting.ts` says when drafts are deleted. */
 export const clearAllChatDrafts = drafts.clear;
-export const hasChatDrafts = drafts.hasAccount;
+export const hasChatDrafts = (accountId: string): boolean => getChatDrafts(accountId).length > 0;
 
 /** Saves the draft, or removes the stored one if the new one is empty. */
 export const saveChatDraft: (
