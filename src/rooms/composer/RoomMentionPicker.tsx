@@ -132,7 +132,7 @@ export function RoomMentionPicker(props: Props) {
         </View>
         {groups.length === 0 && (
           <Text step="secondary" tone="secondary" centred style={styles.empty}>
-            {t('spaces_mention_empty')}
+            {t(members.length === 0 ? 'loading' : 'spaces_mention_empty')}
           </Text>
         )}
       </View>
