@@ -1,13 +1,16 @@
+import { hasAiDataConsent } from '@/consent/aiDataConsent';
 import { askAiDataConsent } from '@/consent/askAiDataConsent';
 import { pickDocuments, pickMedia } from '@/platform/pickers';
 import {
   buildNativeRoomPickedMedia,
   buildRoomPickedDocument,
 } from '@/rooms/attachments/roomAttachmentSource';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { deviceDictationPorts } from '@/voice/dictation/deviceDictationPorts';
 
 /** The device's ports for `openRoomComposer`. */
 export const deviceRoomPorts = {
+  hasConsent: () => hasAiDataConsent(useAuthStore.getState().user?.id, 'room'),
   askConsent: () => askAiDataConsent('room'),
   dictation: deviceDictationPorts,
 };

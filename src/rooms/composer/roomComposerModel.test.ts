@@ -220,7 +220,7 @@ describe('mentions', () => {
     async (areLoaded) => {
       situation.members = [];
       const changes = createListeners();
-      const composer = open({ subscribe: changes.subscribe });
+      const composer = open({ subscribe: changes.subscribe, hasConsent: async () => true });
       await composer.say('Hi');
       for (const text of ['@', '@Builder fix it']) composer.change(text);
       const submitted = composer.submit();
@@ -359,13 +359,25 @@ describe('sending', () => {
     expect(sent()).toEqual([]);
     expect(composer.getState()).toMatchObject({ text: 'hi', notice: null, entered: [] });
 
-    // The members are not known yet.
-    situation.members = [];
-    await composer.submit();
-    expect([askConsent.mock.calls.length, sent().length]).toEqual([2, 0]);
     situation.members = [NUO];
     await composer.submit();
-    expect([askConsent.mock.calls.length, sent().length]).toEqual([2, 1]);
+    expect([askConsent.mock.calls.length, sent().length]).toEqual([1, 1]);
+  });
+
+  test('the question for consent waits until the members are loaded, and the message can be taken back meanwhile', async () => {
+    situation.members = [];
+    const changes = createListeners();
+    const composer = open({ subscribe: changes.subscribe });
+    await composer.say('hi');
+    expect(composer.entered()).toEqual(['hi']);
+    composer.recall();
+    await settled();
+    expect(composer.text()).toBe('hi');
+    await composer.submit();
+    situation.members = [BUILDER];
+    changes.publish();
+    await settled();
+    expect([askConsent.mock.calls.length, texts()]).toEqual([1, ['hi']]);
   });
 
   test('letters that the person could not see are not sent', async () => {

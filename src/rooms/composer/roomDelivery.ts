@@ -16,9 +16,9 @@ import type { RoomWritingState } from './roomWriting';
 export interface RoomWritingView extends RoomSendPorts {
   /**
    * Resolves to whether the person agrees that the room's agents get the message. Asks the person
-   * in a dialog if necessary. Never rejects.
+   * in a dialog if necessary. Never rejects. `recalled` resolves if the person takes the message back.
    */
-  maySend(): Promise<boolean>;
+  maySend(recalled: Promise<false>): Promise<boolean>;
   /** Resolves once the text of the field can change without disturbing typing or a dictation. */
   whenFree(): Promise<void>;
   onSent(): void;
@@ -65,7 +65,11 @@ export function createRoomDelivery(ports: Ports) {
   }
 
   async function ask(clientMessageId: string): Promise<void> {
-    if (await latestView?.maySend()) allowed = clientMessageId;
+    const recalled = new Promise<false>((resolve) => {
+      endDelivery = () => resolve(false);
+    });
+    const maySend = latestView?.maySend(recalled);
+    if (await Promise.race([maySend, recalled])) allowed = clientMessageId;
     else await returnToField(null);
   }
 
@@ -171,7 +175,7 @@ export function createRoomDelivery(ports: Ports) {
      */
     sendNext,
 
-    /** Returns all entered messages to the field. Does nothing while the person is asked for consent. */
+    /** Returns all entered messages to the field. */
     recall(): void {
       if (isWorking) endDelivery('recalled');
       else runStep(returnToField(null));
