@@ -1,4 +1,5 @@
 import { createListeners } from '@/model/screen/eventBus';
+import { isTyped } from '@/model/screen/keyboardShortcut';
 import { onFrameFocus } from '@/ui/input/framePresses';
 import { hasKeyboard, isUsingKeyboard } from '@/ui/input/keyboard';
 import { createConversationUse } from './conversationUse';
@@ -42,9 +43,22 @@ function press({ target }: Event): void {
   conversationUse.press(pressed);
 }
 
+/** The row whose conversation the person has opened with a key, as long as this row has the focus. */
+let openedRow: Element | null = null;
+
+function pressKey(event: KeyboardEvent): void {
+  // The person types before the conversation has got the cursor. Without this, the row would keep the focus, and a space
+  // would press the row again.
+  if (openedRow && isTyped(event)) leaveFocus();
+  conversationUse.pressKey();
+}
+
 if (hasKeyboard) {
-  document.addEventListener('keydown', conversationUse.pressKey, true);
+  document.addEventListener('keydown', pressKey, true);
   document.addEventListener('pointerdown', press, true);
+  document.addEventListener('focusout', () => {
+    openedRow = null;
+  });
   document.addEventListener('focusin', ({ target }) => {
     const view = closest(target, VIEW);
     if (view) conversationUse.use(view);
@@ -53,12 +67,15 @@ if (hasKeyboard) {
 }
 
 /**
- * Call this when the person presses a row that opens a conversation. After a mouse click, the next letters are
- * meant for this conversation. If it is open already, its field is `openField` and gets the cursor at once.
+ * Call this when the person presses a row that opens a conversation. The next letters are meant for this
+ * conversation. If it is open already, its field is `openField` and gets the cursor at once.
  * Otherwise the conversation gets the cursor when it is shown.
  */
 export function moveToConversation(openField: HTMLElement | null): void {
-  if (isUsingKeyboard()) return;
+  if (isUsingKeyboard()) {
+    openedRow = document.activeElement;
+    return;
+  }
   if (openField) {
     openField.focus();
     return;
