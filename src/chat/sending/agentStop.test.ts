@@ -108,6 +108,22 @@ describe('"Stop" during a run, with a message in the queue,', () => {
     },
   );
 
+  it.each([
+    ['request', 'hang', ['agent_task_stop_failed']],
+    ['answer', 'loseAnswer', []],
+  ] as const)(
+    'can be pressed again with effect if its first %s is lost',
+    async (_, type, alerts) => {
+      const { control, phone, chat, until } = await start();
+      control.next(ABORT, { type });
+      void chat.agentStop.handleAbort();
+      await phone.pass(11_000);
+      if (type === 'loseAnswer') await until(() => control.isBusy('a') && isBusy(chat));
+      await chat.agentStop.handleAbort();
+      expect([control.requests(ABORT).length, chat.alerts]).toEqual([2, alerts]);
+    },
+  );
+
   it('reports no failure if the person leaves the chat and opens it again before the run is stopped', async () => {
     const { phone, chat, open, control } = await start();
     phone.disturb = ({ kind }) => (kind === 'received' ? 1000 : 'pass');

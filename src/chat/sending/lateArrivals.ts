@@ -20,7 +20,7 @@ import {
   requestChatAbort,
   requestDurableMessageStatus,
 } from '@/sync/outbound/durableSend';
-import { AT_ONCE, stopsInTurn } from '@/sync/outbound/stopRun';
+import { AT_ONCE, stopInTurn } from '@/sync/outbound/stopRun';
 import { isMachineOnline } from '@/sync/relay/status/machineConnection';
 import { finishBeforeSleep } from '@/sync/relay/urgentWork';
 import { dropFromQueue } from './dropFromQueue';
@@ -66,7 +66,7 @@ async function undo(
   if (!isInProgress(status.state) || ageOf(message) > LONGEST_REGRET_MS) return true;
   const { agentType, workDir, agentSessionId = null } = session;
   const run = { ...identity, sessionId, agentType, agentSessionId, workDir };
-  return stopsInTurn.run(sessionId, async () => {
+  return stopInTurn({ id: sessionId, machineId }, runtime, async () => {
     if (await isOver(accountId, sessionId, status.messageId)) return false;
     await requestChatAbort((frame) => change((request) => request(frame), 'repeatable'), run);
     return true;

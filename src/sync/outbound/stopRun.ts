@@ -6,6 +6,7 @@ import { machineById } from '@/model/stores/machinesStore';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { personalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import type { AccountRuntime } from '@/sync/account/accountRuntime';
+import { askWhetherBusy } from '@/sync/account/askWhetherBusy';
 import { connectionTime } from '@/sync/relay/status/connectivity';
 import { PATIENTLY, requestDurableMessageStatus } from './durableSend';
 
@@ -26,11 +27,36 @@ const SERVICE_WAIT_MS = 3000;
 /** For `chat.abort`, which must not wait for another connection (see `stopRun`). */
 export const AT_ONCE = { waitUntilReady: false, ...PATIENTLY };
 
+const stops = keyedQueue();
+/** A machine that is silent for this long may never answer a `chat.abort`. */
+const SILENT_MS = 8000;
+
 /**
- * By the session's id. Only when the machine has answered one `chat.abort` may the app decide whether another is needed.
- * If both were on their way to a slow machine, the second would stop the next run.
+ * Runs `stop`, which may send a `chat.abort`, when all earlier calls for the session have ended. Only after the machine has
+ * answered one `chat.abort` can the app decide whether another is needed. If both were on their way to a slow machine, the
+ * second would stop the next run. But if the machine already answers newer requests, the old `chat.abort` is lost, and the
+ * next call doesn't wait for it any more.
  */
-export const stopsInTurn = keyedQueue();
+export async function stopInTurn<Result>(
+  session: RunOnScreen['session'],
+  runtime: Pick<StopRuntime, 'requestMachine'>,
+  stop: () => Promise<Result>,
+): Promise<Result> {
+  const { stopping } = await stops.run(session.id, async () => {
+    const stopping = stop();
+    let isPending = true;
+    const end = () => {
+      isPending = false;
+    };
+    const untilLost = async () => {
+      do await delay(SILENT_MS);
+      while (isPending && (await askWhetherBusy(session, runtime)) === null);
+    };
+    await Promise.race([stopping.then(end, end), untilLost()]);
+    return { stopping };
+  });
+  return stopping;
+}
 
 /** Resolves when there is a connection over which the machine can be asked. Usually there is one already. */
 function connected(machineId: string, { followMachine }: StopRuntime): Promise<void> {
@@ -90,7 +116,7 @@ export async function stopRun(
   const messageUnderWay = personalSessionBodyStore
     .getMessageUnderWay(accountId, session.id)
     .catch(() => undefined);
-  return stopsInTurn.run(session.id, async () => {
+  return stopInTurn(session, runtime, async () => {
     await connected(session.machineId, runtime);
     const connection = connectionTime(runtime.getConnectivitySnapshot());
     const reported = runtime.readActivity(session.id);
