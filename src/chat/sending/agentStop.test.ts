@@ -323,6 +323,20 @@ describe('"Stop" while a message is on its way', () => {
     expect([control.requests(ABORT).length, chat.text(), chat.alerts]).toEqual([1, '', []]);
   });
 
+  it('stops the run at once if the message arrives after the first question, also if the phone goes into the pocket', async () => {
+    const { control, phone, open, until } = await startChatWorld();
+    const chat = await open();
+    control.scriptReply(machineId, [...ASKS]);
+    const arrive = phone.hold('sent', ENQUEUE);
+    void chat.say('delete everything');
+    await phone.idle();
+    void chat.agentStop.handleAbort();
+    phone.setActivity('background');
+    await phone.pass(100);
+    arrive();
+    await until(() => control.requests(ABORT).length && !control.isBusy('a'));
+  });
+
   it('returns the first message of a session that is still being made', async () => {
     const { control, phone, open, until } = await startChatWorld();
     const { app } = phone;

@@ -5,6 +5,10 @@ import { useMachinesStore } from '@/model/stores/machinesStore';
 import { personalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { db } from '@/storage/database/db';
 import {
+  getChatOutboundMessages,
+  subscribeChatOutboundMessages,
+} from '@/storage/documents/chatOutbound';
+import {
   forgetRecalledMessage,
   type RecalledMessage,
   recalledMessages,
@@ -98,6 +102,12 @@ export function undoLateArrivals(accountId: string, runtime: Runtime): () => voi
   const messages = () =>
     recalledMessages(accountId).filter(([, { machineId }]) => isMachineOnline(machineId));
 
+  /** If this changes, the agent may just have begun with the message. Then the machine is asked at once. */
+  const known = ([id, { sessionId }]: [id: string, RecalledMessage]) => {
+    const held = getChatOutboundMessages(accountId, sessionId).find((message) => message.id === id);
+    return `${id} ${held?.deliveryState}`;
+  };
+
   const undoOnce = singleFlight(
     async (id: string, message: RecalledMessage) => {
       const isDone = await finishBeforeSleep(undo(accountId, id, message, runtime)).catch(
@@ -114,12 +124,13 @@ export function undoLateArrivals(accountId: string, runtime: Runtime): () => voi
   return whenever(
     [
       { subscribe: subscribeRecalledMessages },
+      { subscribe: subscribeChatOutboundMessages },
       { subscribe: accountRuntime.subscribeConnectivity },
       useMachinesStore,
     ],
-    () => [messages().length],
-    ([count]) => {
-      if (count === 0) return;
+    () => [messages().map(known).join()],
+    ([areAny]) => {
+      if (!areAny) return;
       undoAll();
       const timer = setInterval(undoAll, PAUSE_MS);
       return () => clearInterval(timer);
