@@ -17,6 +17,7 @@ import {
   subscribeChatOutboundMessages,
 } from '@/storage/documents/chatOutbound';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
+import { isInProgress } from '@/sync/outbound/durableSend';
 import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
 import type { OutgoingMessageEvent } from '@/sync/outbound/outgoingMessage';
 import { finishBeforeSleep } from '@/sync/relay/urgentWork';
@@ -100,9 +101,12 @@ export function createChatQueue(
     if (!chat.isShown()) return;
     const held = getChatOutboundMessages(accountId, sessionId);
     const withdrawnIds = new Set(held.flatMap(({ id, withdrawn }) => (withdrawn ? id : [])));
-    // The mark is removed from a deleted message only if the agent is already working on the message.
-    for (const { id, withdrawn } of held) {
-      if (!withdrawn && deletedIds.delete(id)) tellTooLate();
+    // The mark is removed from a deleted message only if the agent has begun with the message. `lateArrivals.ts` then stops
+    // the run.
+    for (const { id, withdrawn, deliveryState } of held) {
+      if (withdrawn || !deletedIds.delete(id)) continue;
+      if (isInProgress(deliveryState)) view.showError('agent_stop_follows');
+      else tellTooLate();
     }
     const waitingHere = held.filter(({ deliveryState }) => deliveryState === 'local_pending');
     const { directIds } = sender.getState();
