@@ -78,8 +78,8 @@ async function undo(
 }
 
 /**
- * Whether the conversation shows that the agent is not answering this message any more. If the machine's answer was slow
- * or outdated, it says otherwise. `chat.abort` would then stop the next run, because it names none.
+ * Whether the stored conversation shows that the agent is not answering this message any more. The machine's own answer
+ * may be older than that. `chat.abort` would then stop the next run, because it names none.
  */
 async function isOver(accountId: string, sessionId: string, messageId: string): Promise<boolean> {
   const underWay = await personalSessionBodyStore.getMessageUnderWay(accountId, sessionId);

@@ -88,7 +88,7 @@ export const withEntry = <Value>(
 /** Far more than the entries that are needed at the same time. */
 const MAX_NOTES = 300;
 
-/** Adds an entry that nobody removes later. So that the document doesn't grow for ever, the oldest entries are dropped. */
+/** Adds an entry that may never be removed. So that the document doesn't grow for ever, the oldest entries are dropped. */
 export function withNote<Value>(
   document: AccountDocument<Value>,
   accountId: string,
