@@ -61,7 +61,6 @@ export function createMachineCopies(
     const asked = find(id);
     const isMissing = status?.state === 'not_found';
     if (isMissing && wasUnderWay) return status;
-    if (isMissing) noteRecalled(id);
     if (!status || isMissing) drop({ id });
     else if (asked) advance({ id }, { type: 'statusAnswered', asked, status });
     return status;
