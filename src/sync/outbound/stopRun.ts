@@ -34,8 +34,8 @@ const SILENT_MS = 8000;
 /**
  * Runs `stop`, which may send a `chat.abort`, when all earlier calls for the session have ended. Only after the machine has
  * answered one `chat.abort` can the app decide whether another is needed. If both were on their way to a slow machine, the
- * second would stop the next run. But if the machine already answers newer requests, the old `chat.abort` is lost, and the
- * next call doesn't wait for it any more.
+ * second would stop the next run. But if the machine already answers newer requests, the old `chat.abort` is not on its way
+ * any more, and the next call begins.
  */
 export async function stopInTurn<Result>(
   session: RunOnScreen['session'],
