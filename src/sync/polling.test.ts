@@ -117,6 +117,14 @@ it('requests a failed list of rooms again only with the next poll', async () => 
   expect(asked('GET /rooms/room/messages')).toEqual([]);
 });
 
+it('fetches no messages because a single request for the list of rooms was lost', async () => {
+  const { phone, control, asked } = await start();
+  control.next('GET /rooms', { type: 'refuse', status: 502 });
+  await phone.pass(2 * POLL_MS);
+  expect(asked('GET /rooms')).toHaveLength(2);
+  expect(asked('GET /rooms/room/messages')).toEqual([]);
+});
+
 it.each([
   // A single refusal may be a mistake, so each attempt sends a second request after a refusal.
   ['forbidden', 4],
