@@ -330,6 +330,14 @@ test("members are mentioned by keyboard; if a guest's phone signs the browser ou
   await page.keyboard.press('Enter');
   await at(page, 'mention-search').waitFor();
   await page.waitForTimeout(DOUBLE_TAP_MS);
+  // What is searched among them does not belong to the message.
+  await page.keyboard.type('陈 ');
+  await page.keyboard.press('Escape');
+  await expect.poll(() => choices.count()).toBe(0);
+  expect(await input.inputValue()).toBe('@代码助手');
+  await page.keyboard.press('Enter');
+  await at(page, 'mention-search').waitFor();
+  await page.waitForTimeout(DOUBLE_TAP_MS);
   await page.keyboard.press('Enter');
   await choices.last().click();
   await page.keyboard.type('@');
