@@ -50,7 +50,7 @@ interface Props extends GuestRoomComposerInputs {
   typography: ChatTypography;
 }
 
-/** The composer of a guest's room. Its contents are lost when the page closes. */
+/** The composer of a guest's room. `guestDrafts.ts` keeps its unsent contents. */
 export function GuestRoomComposer(props: Props) {
   const { roomId, currentUserId, currentUserName, typography, ...inputs } = props;
   const { members, readOnly } = inputs;
