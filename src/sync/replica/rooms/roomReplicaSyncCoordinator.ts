@@ -316,8 +316,8 @@ export class RoomReplicaSyncCoordinator {
     await this.storeInventory({ ...listed, rooms }, { ...stored, rooms: shown });
     if (!deepEqual(await this.readInventory(), stored)) await this.publishInventory();
     this.noteAnswer('answered');
-    // Another device may have read all messages of a room but the last notices. `fill` marks these as read. But it also
-    // ends the growing pauses of a failed room, so such a room must first fetch its newest messages.
+    // Another device may have read all messages of a room but the last notices. `fill` marks these as read. A failed room
+    // is left out, because `fill` would forget its failures, and so end the growing pauses between its requests.
     for (const { id, unreadCount } of rooms) {
       if (unreadCount && !this.failures.has(id)) void this.fillLoop.request(id);
     }
