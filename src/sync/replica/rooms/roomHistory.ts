@@ -27,6 +27,8 @@ export interface RoomHistoryPorts {
   store: Pick<typeof db, 'getRoomSyncState' | 'saveRoomProgress' | 'pruneRoomMessagesBefore'>;
   /** Whether to fetch further pages. */
   isWanted(): boolean;
+  /** Called for each page of missing messages that has arrived. */
+  onProgress?(roomId: string): void;
 }
 
 /** A room, and the newest message that it is known to have. */
@@ -126,6 +128,7 @@ export async function fetchMissingMessages(
     const before = window.windowStartSequence;
     const page = await fetchPageBefore(ports, roomOf(window), before);
     if (page.last) incrementRuntimeMetric('room_replica.backfill_pages');
+    ports.onProgress?.(roomId);
     // `window` includes the page even if the stored window leaves it out (see `fetchPage`).
     window = mergeRoomSyncWindow(window, page.window);
     // If the user has deleted the history meanwhile, the window may still begin at the same message. The same

@@ -143,7 +143,12 @@ export class RoomReplicaSyncCoordinator {
   );
 
   constructor(private readonly options: RoomReplicaOptions) {
-    this.history = { ...options, isWanted: () => !this.loop.stopped };
+    this.history = {
+      ...options,
+      isWanted: () => !this.loop.stopped,
+      // On a poor line, a long history arrives with many breaks. The pauses between them must not grow.
+      onProgress: (roomId) => this.failures.delete(roomId),
+    };
   }
 
   /** Settles when the work is done; never fails. */

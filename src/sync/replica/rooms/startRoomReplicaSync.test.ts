@@ -299,6 +299,19 @@ describe('pages', () => {
     expect(await sequences('b')).toEqual([1, 2, 3, 4]);
   });
 
+  test('a long history arrives without growing pauses, although every third request is lost', async () => {
+    rooms = [room('a', 2000)];
+    let requests = 0;
+    listMessages.mockImplementation(async (id, query) => {
+      requests += 1;
+      if (requests % 3 === 0) throw new Error('lost');
+      return servePage(id, query);
+    });
+    await start();
+    await settle(100_000);
+    expect(await sequences('a')).toHaveLength(2000);
+  });
+
   test('a slow page does not overwrite a read mark that was stored during the request', async () => {
     rooms = [room('a', 3, { unreadCount: 1 })];
     const answer = holdNextPage();
