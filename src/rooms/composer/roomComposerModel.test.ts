@@ -380,6 +380,28 @@ describe('sending', () => {
     expect([askConsent.mock.calls.length, texts()]).toEqual([1, ['hi']]);
   });
 
+  test('if the app finds out before the question for consent that a message has arrived, the next one is still sent', async () => {
+    situation.members = [];
+    const message = { ...ENTERED, trace: { text: 'one', attachmentIds: [], after: '7', at: 0 } };
+    const { attachments, mentionMembershipIds } = ENTERED;
+    const draft = { text: 'one', attachments, mentionMembershipIds, entered: [message] };
+    saveRoomDraft('me', 'room', draft);
+    const changes = createListeners();
+    let hasArrived = false;
+    const composer = open({
+      subscribe: changes.subscribe,
+      shows: ({ text }) => hasArrived && text === 'one',
+    });
+    await composer.say('one\ntwo');
+    hasArrived = true;
+    changes.publish();
+    await settled();
+    situation.members = [NUO];
+    changes.publish();
+    await settled();
+    expect([texts().at(-1), composer.text(), composer.entered()]).toEqual(['two', '', []]);
+  });
+
   test('letters that the person could not see are not sent', async () => {
     const composer = open();
     await composer.say('\u{e0072}\u{e006d}');

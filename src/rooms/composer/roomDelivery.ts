@@ -66,7 +66,9 @@ export function createRoomDelivery(ports: Ports) {
 
   async function ask(clientMessageId: string): Promise<void> {
     const recalled = new Promise<false>((resolve) => {
-      endDelivery = () => resolve(false);
+      endDelivery = (end) => {
+        if (end === 'recalled') resolve(false);
+      };
     });
     const maySend = latestView?.maySend(recalled);
     if (await Promise.race([maySend, recalled])) allowed = clientMessageId;
