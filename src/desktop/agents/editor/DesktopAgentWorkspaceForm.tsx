@@ -1,3 +1,4 @@
+import { useRouter } from 'expo-router';
 import { type ReactNode, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
@@ -11,7 +12,6 @@ import { useWhyNoRuntime } from '@/agents/form/useWhyNoRuntime';
 import { ManagedAgentPermissionSettings } from '@/agents/policy/ManagedAgentPermissionSettings';
 import { DesktopProjectDirectoryPicker } from '@/desktop/projects/directory/DesktopProjectDirectoryPicker';
 import { DesktopModelChoices } from '@/desktop/projects/launch/LaunchChoices';
-import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { machineLabel } from '@/machines/sharedBy';
 import { useListAnswer } from '@/model/account/listAnswers';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
@@ -37,7 +37,7 @@ interface Props {
 /** The form of an agent: first what the members of a room see of the agent, then how it runs. */
 export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAccessory }: Props) {
   const { t } = useTranslation();
-  const router = useDesktopNavigationRouter();
+  const router = useRouter();
   const disabled = !useModelState(editor, isEditable);
   const form = useModelState(editor.form);
   const { values, available } = form;
@@ -97,6 +97,7 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
               compact
               icon="add"
               label={t('add_machine')}
+              // Asks nothing, because the unsaved text is still here when the person comes back.
               onPress={() => router.navigate('/(main)/machines?add=1')}
               testID="desktop-agent-add-machine"
             />
