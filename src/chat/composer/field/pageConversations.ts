@@ -68,8 +68,8 @@ if (hasKeyboard) {
 
 /**
  * Call this when the person presses a row that opens a conversation. The next letters are meant for this
- * conversation. If it is open already, its field is `openField` and gets the cursor at once.
- * Otherwise the conversation gets the cursor when it is shown.
+ * conversation, so it gets the cursor when it is shown. If it is open already, its field is `openField`, which gets the
+ * cursor at once after a mouse click. After a key press, the row keeps the focus until the person types.
  */
 export function moveToConversation(openField: HTMLElement | null): void {
   if (isUsingKeyboard()) {
