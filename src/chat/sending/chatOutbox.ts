@@ -265,6 +265,7 @@ export function createChatOutbox(
     setDirect,
     canReach,
     askConsent,
+    noteRecalled: copies.noteRecalled,
     inTurn,
     attempt,
     sendWaiting,

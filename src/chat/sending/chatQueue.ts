@@ -16,6 +16,7 @@ import {
   getChatOutboundMessages,
   subscribeChatOutboundMessages,
 } from '@/storage/documents/chatOutbound';
+import { forgetRecalledMessage } from '@/storage/documents/recalledMessages';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { isInProgress } from '@/sync/outbound/durableSend';
 import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
@@ -25,7 +26,7 @@ import type { ChatSender } from './chatSender';
 import { toPersonalAttachmentReferences } from './chatSendParams';
 import { contentsOfMessage } from './composerContents';
 import type { ComposerDraft } from './composerDraft';
-import { dropFromQueue } from './dropFromQueue';
+import { dropOnce } from './dropFromQueue';
 import { changeMachineQueue, readMachineQueue } from './machineQueue';
 import { type QueuedMessageCard, queuedMessageCards } from './queuedMessageCards';
 
@@ -94,20 +95,18 @@ export function createChatQueue(
     return place < 0 || (kind === 'promote' && place === 0);
   }
 
-  const tellTooLate = () => view.showError('queue_delete_too_late');
+  /** For a message that was deleted here after the agent had begun with it. `lateArrivals.ts` stops the run. */
+  const tellTooLate = (state: string) =>
+    view.showError(isInProgress(state) ? 'agent_stop_follows' : 'queue_delete_too_late');
 
   function showCards(): void {
     // A chat that is covered by another screen keeps the cards that it showed last.
     if (!chat.isShown()) return;
     const held = getChatOutboundMessages(accountId, sessionId);
     const withdrawnIds = new Set(held.flatMap(({ id, withdrawn }) => (withdrawn ? id : [])));
-    // The mark is removed from a deleted message only if the agent has begun with the message. `lateArrivals.ts` then stops
-    // the run.
-    for (const { id, withdrawn, deliveryState } of held) {
-      if (withdrawn || !deletedIds.delete(id)) continue;
-      if (isInProgress(deliveryState)) view.showError('agent_stop_follows');
-      else tellTooLate();
-    }
+    // The mark is removed from a deleted message only if the agent has begun with the message.
+    for (const { id, withdrawn, deliveryState } of held)
+      if (!withdrawn && deletedIds.delete(id)) tellTooLate(deliveryState);
     const waitingHere = held.filter(({ deliveryState }) => deliveryState === 'local_pending');
     const { directIds } = sender.getState();
     const sources = { sessionId, waitingHere, queue: snapshot(), directIds, withdrawnIds };
@@ -148,11 +147,15 @@ export function createChatQueue(
   }
 
   async function drop(entry: QueuedMessageCard | ChatQueueEntry): Promise<void> {
-    const status = await dropFromQueue(chat, entry);
-    if (status?.state === 'queued') throw new Error('The machine has kept the message');
-    const isGone = !status || status.state === 'not_found';
-    if (isGone) advance(entry.clientMessageId || entry.id, { type: 'withdrawn' });
-    else tellTooLate();
+    const id = entry.clientMessageId || entry.id;
+    sender.noteRecalled(id);
+    const status = await dropOnce(chat, entry);
+    if (status?.state === 'queued') {
+      forgetRecalledMessage(accountId, id);
+      throw new Error('The machine has kept the message');
+    }
+    if (!status || status.state === 'not_found') advance(id, { type: 'withdrawn' });
+    else tellTooLate(status.state);
     // The queue has changed in another way than the app assumed, so it is requested and shown as it is now.
     if (status) showQueue(await readMachineQueue(chat));
   }

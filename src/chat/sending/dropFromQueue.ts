@@ -1,3 +1,4 @@
+import { singleFlight } from '@/model/async/singleFlight';
 import { flushChatOutboundStorage } from '@/storage/documents/chatOutbound';
 import {
   type DurableMessageStatus,
@@ -51,3 +52,9 @@ export async function dropFromQueue(
   });
   return null;
 }
+
+/** The same, but a call for a message that is just being dropped only waits for the result. */
+export const dropOnce = singleFlight(
+  dropFromQueue,
+  (_chat, { id, clientMessageId }) => clientMessageId || id,
+);

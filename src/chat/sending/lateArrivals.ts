@@ -27,7 +27,7 @@ import {
 import { AT_ONCE, stopInTurn } from '@/sync/outbound/stopRun';
 import { isMachineOnline } from '@/sync/relay/status/machineConnection';
 import { finishBeforeSleep } from '@/sync/relay/urgentWork';
-import { dropFromQueue } from './dropFromQueue';
+import { dropOnce } from './dropFromQueue';
 
 type Runtime = Pick<AccountRuntime, 'requestMachine' | 'changeMachine'>;
 
@@ -62,8 +62,7 @@ async function undo(
     sessionId,
     clientMessageId,
   });
-  const status =
-    asked.state === 'queued' ? await dropFromQueue(chat, { id: clientMessageId }) : asked;
+  const status = asked.state === 'queued' ? await dropOnce(chat, { id: clientMessageId }) : asked;
   if (!status) return true;
   if (status.state === 'not_found') return !mayStillArrive(message);
   if (status.state === 'queued') return false;
