@@ -963,6 +963,32 @@ describe('the draft', () => {
     },
   );
 
+  test.each([
+    ['waits for consent', askConsent, 'failed'],
+    ['waits for the upload of its file', upload, 'failed'],
+    ['may have arrived', send, 'unconfirmed'],
+    ['is in the field again, because the person has taken it back', askConsent, null],
+  ])(
+    'says until the next "send" why a message is in the field after a restart, if at the end of the app it %s',
+    async (_, port, notice) => {
+      const before = open();
+      hold<never>(port);
+      await before.pick('a');
+      await before.say('Look');
+      if (!notice) before.recall();
+      await settled();
+      for (const _restart of ['first', 'second']) {
+        closeRoomWritings();
+        expect(open().getState()).toMatchObject({ text: 'Look', notice });
+      }
+      const composer = open();
+      for (const { id } of composer.getState().attachments) composer.removeAttachment(id);
+      await composer.submit();
+      expect(composer.getState()).toMatchObject({ text: '', notice: null });
+      expect(getRoomDraft('me', 'room')).toBeNull();
+    },
+  );
+
   test('of an earlier version, which has only the ids of the mentioned members, still mentions them', async () => {
     const text = '@Builder and @陈诺, not me@max.com';
     const mentionMembershipIds = [BUILDER.id, NUO.id];

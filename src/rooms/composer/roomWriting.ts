@@ -102,8 +102,9 @@ export function createRoomWriting({ upload, findFile, createId, drafts }: RoomWr
   }
 
   function save(): void {
+    const isSending = getState().entered.length > 0;
     isSaving = true;
-    drafts.save({ ...toStored(getState()), becomes });
+    drafts.save({ ...toStored(getState()), becomes, isSending });
     isSaving = false;
     known = drafts.get();
   }
@@ -115,7 +116,14 @@ export function createRoomWriting({ upload, findFile, createId, drafts }: RoomWr
     known = stored;
     becomes = stored?.becomes ?? createId();
     uploads.stop();
-    store.setState({ ...NOTHING_WRITTEN, ...(stored && fromStored(stored, createId)) });
+    const { entered = [], isSending } = stored ?? {};
+    // A message with a trace may have reached the room before the app ended.
+    const notice = entered.every(({ trace }) => trace) ? 'unconfirmed' : 'failed';
+    store.setState({
+      ...NOTHING_WRITTEN,
+      ...(stored && fromStored(stored, createId)),
+      notice: isSending ? notice : null,
+    });
   }
 
   function changeCard(id: string, change: Partial<RoomPendingAttachment>): void {

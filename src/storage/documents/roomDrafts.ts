@@ -72,6 +72,8 @@ export interface RoomDraft extends Contents {
    * lines of `text`. After a restart, they are in the field again.
    */
   entered?: EnteredRoomDraft[];
+  /** Whether messages were being sent. If the app ends meanwhile, the composer says so after the next start. */
+  isSending?: boolean;
 }
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
@@ -139,6 +141,7 @@ const drafts = draftCache<RoomDraft>('vantorel:roomDrafts:v1', (fields) => {
     ...parseContents(fields),
     ...(isText(fields.becomes) && { becomes: fields.becomes }),
     ...(entered.length > 0 && { entered }),
+    ...(fields.isSending === true && { isSending: true }),
   };
 });
 
