@@ -364,21 +364,28 @@ describe('sending', () => {
     expect([askConsent.mock.calls.length, sent().length]).toEqual([1, 1]);
   });
 
-  test('the question for consent waits until the members are loaded, and the message can be taken back meanwhile', async () => {
-    situation.members = [];
-    const changes = createListeners();
-    const composer = open({ subscribe: changes.subscribe });
-    await composer.say('hi');
-    expect(composer.entered()).toEqual(['hi']);
-    composer.recall();
-    await settled();
-    expect(composer.text()).toBe('hi');
-    await composer.submit();
-    situation.members = [BUILDER];
-    changes.publish();
-    await settled();
-    expect([askConsent.mock.calls.length, texts()]).toEqual([1, ['hi']]);
-  });
+  test.each<[string, number, () => Promise<RoomMember[]>]>([
+    ['only people', 0, async () => [NUO]],
+    ['an agent', 1, async () => [NUO, BUILDER]],
+    ['a refusal', 1, () => Promise.reject(refusal)],
+  ])(
+    'before the members are loaded, the question for consent depends on the service, which answers with %s',
+    async (_, questions, answer) => {
+      situation.members = [];
+      const fetchMembers = vi.fn<() => Promise<RoomMember[]>>();
+      const answers = [hold(fetchMembers), hold(fetchMembers)];
+      const composer = open({ fetchMembers });
+      await composer.say('hi');
+      expect([composer.entered(), texts()]).toEqual([['hi'], []]);
+      composer.recall();
+      await settled();
+      expect(composer.text()).toBe('hi');
+      await composer.submit();
+      // Nobody is asked about the message that was taken back.
+      for (const answerOne of answers) await answerOne(answer());
+      expect([askConsent.mock.calls.length, texts()]).toEqual([questions, ['hi']]);
+    },
+  );
 
   test('if the app finds out before the question for consent that a message has arrived, the next one is still sent', async () => {
     situation.members = [];
@@ -387,8 +394,11 @@ describe('sending', () => {
     const draft = { text: 'one', attachments, mentionMembershipIds, entered: [message] };
     saveRoomDraft('me', 'room', draft);
     const changes = createListeners();
+    const fetchMembers = vi.fn<() => Promise<RoomMember[]>>();
+    const answer = hold(fetchMembers);
     let hasArrived = false;
     const composer = open({
+      fetchMembers,
       subscribe: changes.subscribe,
       shows: ({ text }) => hasArrived && text === 'one',
     });
@@ -397,8 +407,7 @@ describe('sending', () => {
     changes.publish();
     await settled();
     situation.members = [NUO];
-    changes.publish();
-    await settled();
+    await answer([NUO]);
     expect([texts().at(-1), composer.text(), composer.entered()]).toEqual(['two', '', []]);
   });
 
