@@ -2,8 +2,11 @@ import { useEffect, useState } from 'react';
 import { desktopShellWindowState } from '@/desktop/window/windowState/windowState';
 import type { RoomConversationState } from '@/rooms/conversation/roomConversationState';
 
-/** On a slow line, a person should not wait longer than this for the first messages. */
-const LONGEST_SEARCH_MS = 3000;
+/**
+ * On a slow line, a person should not wait longer than this for the first messages. If the service needs 300 ms for each
+ * answer, a thousand messages are loaded in 4 s.
+ */
+const LONGEST_SEARCH_MS = 5000;
 
 /**
  * A room's list opens at the message that the person was reading. If many messages have arrived since, that message is not
