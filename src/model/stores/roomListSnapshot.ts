@@ -1,5 +1,11 @@
 import { mergeListedRoom } from '@/model/room/mergeListedRoom';
-import type { RoomJoinRequest, RoomMessage, RoomSequence, RoomSummary } from '@/model/room/room';
+import type {
+  RoomJoinRequest,
+  RoomListItem,
+  RoomMessage,
+  RoomSequence,
+  RoomSummary,
+} from '@/model/room/room';
 import { applyIncomingRoomMessageUnread } from '@/model/room/roomAgents';
 import { isBelowFloor } from '@/model/room/roomFloor';
 import { hasLeftRoom } from '@/model/room/roomMembership';
@@ -179,6 +185,12 @@ export function putListedRoom(accountId: string, room: RoomSummary): void {
   const { rooms = [], pendingRequests = [] } = getRoomListSnapshot(accountId) ?? {};
   const others = rooms.filter(({ id }) => id !== room.id);
   setRoomListSnapshot(accountId, { rooms: [room, ...others], pendingRequests });
+}
+
+/** Lists a room that the person has just created. An event may have listed the room before, with newer values. */
+export function listCreatedRoom(accountId: string, room: RoomListItem): void {
+  if (getRoomListSnapshot(accountId)?.rooms.some(({ id }) => id === room.id)) return;
+  putListedRoom(accountId, { latestMessage: null, avatarMembers: [], ...room });
 }
 
 export function dropListedRoom(accountId: string, roomId: string): void {

@@ -7,7 +7,7 @@ import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
 import {
   getRoomListSnapshot,
-  putListedRoom,
+  listCreatedRoom,
   subscribeRoomListSnapshots,
 } from '@/model/stores/roomListSnapshot';
 import { keptIfEqual } from '@/model/value/deepEqual';
@@ -70,10 +70,7 @@ export function createRoomList(accountId: string, { openRoom, tell }: RoomListPo
 
     /** `isDialogOpen`: whether the dialog in which the room was created is still open. */
     handleCreated(room: RoomListItem, isDialogOpen: boolean): void {
-      // The room may already be listed through an event, with newer values than this answer.
-      if (!getRoomListSnapshot(accountId)?.rooms.some(({ id }) => id === room.id)) {
-        putListedRoom(accountId, { latestMessage: null, avatarMembers: [], ...room });
-      }
+      listCreatedRoom(accountId, room);
       publishRoomSyncRequest('tab-focused');
       // A person who has closed the dialog meanwhile may be reading something else, or creating another room.
       if (!isDialogOpen) return;

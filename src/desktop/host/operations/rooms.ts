@@ -1,6 +1,6 @@
 import { emitHostEvent, signedInId } from '@/desktop/host/events';
 import type { Operation, Operations } from '@/desktop/host/operations/operation';
-import type { RoomListItem, RoomNotificationPreferences, RoomPatch } from '@/model/room/room';
+import type { RoomNotificationPreferences, RoomPatch } from '@/model/room/room';
 import { publishRoomSyncRequest } from '@/model/room/roomEvents';
 import { incrementRoomSequence } from '@/model/room/roomSequence';
 import { DesktopHostError } from '@/platform/desktopHost/call';
@@ -56,15 +56,10 @@ const changing =
     await storeChanged(input.roomId);
   };
 
-async function store(room: RoomListItem): Promise<void> {
-  const summary = { latestMessage: null, avatarMembers: [], ...room };
-  await db.upsertRoomSummaries(account(), [summary]);
-  await storeChanged(room.id);
-}
-
 async function create({ name }: { name: string }) {
   const room = await rooms.createRoom(name);
-  await store(room);
+  await db.upsertRoomSummaries(account(), [{ latestMessage: null, avatarMembers: [], ...room }]);
+  announce(room.id);
   return { room };
 }
 

@@ -1,11 +1,12 @@
 import * as read from '@/model/read/fields';
-import { readJoinPolicy } from '@/model/read/readRoom';
+import { readJoinPolicy, readRoomListItem } from '@/model/read/readRoom';
 import {
   readRoomInvitationExchange,
   readRoomInvitationJoinResult,
 } from '@/model/read/readRoomInvitation';
 import { strictly } from '@/model/read/shape';
 import { newRoom } from '@/model/room/newRoom';
+import type { RoomListItem } from '@/model/room/room';
 import type {
   InvitedRoom,
   RoomInvitationExchange,
@@ -28,14 +29,7 @@ const call = accountCalls(port, DesktopRoomEntryError, 'Desktop Room entry respo
 
 const { nonEmptyText, oneOf, text } = read;
 
-interface CreatedRoom {
-  id: string;
-  name: string;
-}
-
-const readCreation = read.record<{ room: CreatedRoom }>({
-  room: read.needed(read.record<CreatedRoom>({ id: read.id, name: read.needed(text) })),
-});
+const readCreation = read.record<{ room: RoomListItem }>({ room: read.needed(readRoomListItem) });
 
 const readEntry = strictly(readRoomInvitationExchange, {
   entryState: oneOf('joined', 'pending_approval'),
@@ -77,7 +71,7 @@ const readJoin = strictly(readRoomInvitationJoinResult, {
 
 /** Creates rooms, and joins them by an invitation, through the host. */
 export const desktopRoomEntryClient = {
-  async create(name: string): Promise<CreatedRoom> {
+  async create(name: string): Promise<RoomListItem> {
     return (await call('room.create', newRoom(name), readCreation)).room;
   },
 

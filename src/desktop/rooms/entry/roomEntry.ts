@@ -3,6 +3,7 @@ import { currentOnly } from '@/model/async/currentOnly';
 import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
 import type { InvitedRoom } from '@/model/room/roomInvitation';
 import { readable } from '@/model/screen/screenModel';
+import { listCreatedRoom } from '@/model/stores/roomListSnapshot';
 import { ownValue } from '@/model/value/ownValue';
 import { mayCreateRoom } from '@/rooms/create/completeRoomCreation';
 import { findRoomLink } from '@/rooms/join/findRoomLink';
@@ -153,10 +154,15 @@ export function createRoomEntry(
 
     async create(): Promise<void> {
       const { name } = getState();
-      if (!mayCreateRoom(name, ports.user()?.name)) return;
+      const user = ports.user();
+      if (!user || !mayCreateRoom(name, user.name)) return;
       await request(
         () => client.create(name.trim()),
-        ({ id }) => enter(id),
+        (room) => {
+          // The composer of a listed room is there as soon as the room opens. So no letter that is typed then gets lost.
+          listCreatedRoom(user.id, room);
+          enter(room.id);
+        },
       );
     },
 
