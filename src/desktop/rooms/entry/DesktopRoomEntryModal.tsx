@@ -3,7 +3,6 @@ import { flushSync } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import { moveFromDialog } from '@/chat/composer/field/pageConversations';
-import { focusWebModal } from '@/platform/modal/webModalFocus';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { tell } from '@/ui/status/tell';
@@ -67,12 +66,12 @@ export function DesktopRoomEntryModal({ initialStage, returnFocusRef, ...ports }
   const Stage = STAGES[stage];
   /** Gets the focus when a stage begins: the stage's field, or else its main button. */
   const start = useRef<TextInput & View>(null);
-  const content = useRef<View>(null);
 
-  // Moves the focus into the new stage, because the control that had the focus has disappeared.
+  // Moves the focus into the new stage, because the control that had the focus has disappeared. A stage that only tells an
+  // outcome has no `start`: the person may still be typing, and a space would press a focused button.
   const shown = useRef(stage);
   useEffect(() => {
-    if (shown.current !== stage) focusWebModal(content.current, start.current);
+    if (shown.current !== stage) start.current?.focus();
     shown.current = stage;
   }, [stage]);
 
@@ -85,7 +84,7 @@ export function DesktopRoomEntryModal({ initialStage, returnFocusRef, ...ports }
       returnFocusRef={returnFocusRef}
       onClose={entry.close}
     >
-      <View ref={content} style={styles.content} testID="desktop-room-entry">
+      <View style={styles.content} testID="desktop-room-entry">
         <Stage state={state} entry={entry} start={start} />
       </View>
     </DesktopDialog>
