@@ -26,14 +26,22 @@ export function useFocusOnOpening(
 ): void {
   useEffect(() => {
     if (opening === null) return;
-    const timer = setTimeout(() => {
+    function finish(): void {
+      end();
       const input = field.current as unknown as HTMLElement | null;
       if (!input) return;
       const view = conversationAround(input);
       const getsCursor = conversationUse.finishOpening(view, isAlone(view), isFocusFree());
       if (getsCursor && !isPassing?.() && !document.querySelector('[aria-modal=true]'))
         input.focus();
-    });
-    return () => clearTimeout(timer);
+    }
+    function end(): void {
+      clearTimeout(timer);
+      document.removeEventListener('keydown', finish, true);
+    }
+    // The key that has opened the conversation must not write into it. The next key may come before the timer runs.
+    const timer = setTimeout(finish);
+    document.addEventListener('keydown', finish, true);
+    return end;
   }, [field, opening, isPassing]);
 }
