@@ -16,7 +16,7 @@ import {
   getChatOutboundMessages,
   subscribeChatOutboundMessages,
 } from '@/storage/documents/chatOutbound';
-import { forgetRecalledMessage } from '@/storage/documents/recalledMessages';
+import { recalledMessages, subscribeRecalledMessages } from '@/storage/documents/recalledMessages';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { isInProgress } from '@/sync/outbound/durableSend';
 import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
@@ -104,13 +104,14 @@ export function createChatQueue(
     if (!chat.isShown()) return;
     const held = getChatOutboundMessages(accountId, sessionId);
     const withdrawnIds = new Set(held.flatMap(({ id, withdrawn }) => (withdrawn ? id : [])));
+    const recalledIds = new Set(recalledMessages(accountId).map(([id]) => id));
     // The mark is removed from a deleted message only if the agent has begun with the message.
     for (const { id, withdrawn, deliveryState } of held)
       if (!withdrawn && deletedIds.delete(id)) tellTooLate(deliveryState);
     const waitingHere = held.filter(({ deliveryState }) => deliveryState === 'local_pending');
     const { directIds } = sender.getState();
-    const sources = { sessionId, waitingHere, queue: snapshot(), directIds, withdrawnIds };
-    const cards = queuedMessageCards(sources);
+    const marks = { directIds, withdrawnIds, recalledIds };
+    const cards = queuedMessageCards({ sessionId, waitingHere, queue: snapshot(), ...marks });
     const ids = waitingHere.map(({ id }) => id);
     const { controllablePending, localPendingIds } = store.getState();
     if (deepEqual([cards, ids], [controllablePending, [...localPendingIds]])) return;
@@ -150,10 +151,8 @@ export function createChatQueue(
     const id = entry.clientMessageId || entry.id;
     sender.noteRecalled(id);
     const status = await dropOnce(chat, entry);
-    if (status?.state === 'queued') {
-      forgetRecalledMessage(accountId, id);
-      throw new Error('The machine has kept the message');
-    }
+    // `lateArrivals.ts` asks the machine again.
+    if (status?.state === 'queued') throw new Error('The machine has kept the message');
     if (!status || status.state === 'not_found') advance(id, { type: 'withdrawn' });
     else tellTooLate(status.state);
     // The queue has changed in another way than the app assumed, so it is requested and shown as it is now.
@@ -280,6 +279,7 @@ export function createChatQueue(
       end = endAll(
         endEdit,
         subscribeChatOutboundMessages(showCards),
+        subscribeRecalledMessages(showCards),
         sender.subscribe(showCards),
         whenever(
           [useChatStore],

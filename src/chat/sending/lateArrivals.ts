@@ -18,7 +18,6 @@ import { type AccountRuntime, accountRuntime } from '@/sync/account/accountRunti
 import { reachableDaemon } from '@/sync/account/askWhetherBusy';
 import { accessTo } from '@/sync/account/machineAccess';
 import {
-  isInProgress,
   isTerminalDeliveryState,
   MessageStatusRefusedError,
   requestChatAbort,
@@ -35,9 +34,9 @@ const PAUSE_MS = 3000;
 /** After this time, the connection through an earlier network can't deliver a message any more. */
 const LONGEST_WAY_MS = 3 * 60_000;
 /**
- * If a message that was taken back is older than this, the agent's work on it is not stopped any more. The person may
- * have accepted this work on another device. Or the computer was restarted, and the machine still reports the lost run,
- * while the agent does something else.
+ * After this time, a refused deletion is not repeated any more, and the agent's work on the message is not stopped. The
+ * person may have accepted this work on another device. Or the computer was restarted, and the machine still reports the
+ * lost run, while the agent does something else.
  */
 const LONGEST_REGRET_MS = 60 * 60_000;
 
@@ -65,8 +64,8 @@ async function undo(
   const status = asked.state === 'queued' ? await dropOnce(chat, { id: clientMessageId }) : asked;
   if (!status) return true;
   if (status.state === 'not_found') return !mayStillArrive(message);
+  if (isTerminalDeliveryState(status.state) || ageOf(message) > LONGEST_REGRET_MS) return true;
   if (status.state === 'queued') return false;
-  if (!isInProgress(status.state) || ageOf(message) > LONGEST_REGRET_MS) return true;
   const { agentType, workDir, agentSessionId = null } = session;
   const run = { ...identity, sessionId, agentType, agentSessionId, workDir };
   return stopInTurn({ id: sessionId, machineId }, runtime, async () => {

@@ -30,6 +30,8 @@ interface Sources {
   directIds: ReadonlySet<string>;
   /** Messages that were deleted on this device. */
   withdrawnIds: ReadonlySet<string>;
+  /** Messages that the machine may still have to delete. The agent's work on them would be stopped. */
+  recalledIds: ReadonlySet<string>;
 }
 
 function textsOf(message: Content) {
@@ -38,7 +40,7 @@ function textsOf(message: Content) {
 }
 
 export function queuedMessageCards(sources: Sources): QueuedMessageCard[] {
-  const { sessionId, waitingHere, queue, directIds, withdrawnIds } = sources;
+  const { sessionId, waitingHere, queue, directIds, withdrawnIds, recalledIds } = sources;
   const waitingThere = getControllablePendingForPanel(queue, sessionId, directIds);
   const cardOf = (message: Written): QueuedMessageCard => ({
     id: message.id,
@@ -55,7 +57,9 @@ export function queuedMessageCards(sources: Sources): QueuedMessageCard[] {
       ...textsOf(queuedContent(entry)),
     })),
   );
-  return cards.map((card) =>
-    withdrawnIds.has(card.clientMessageId || card.id) ? { ...card, isLeaving: true } : card,
-  );
+  return cards.map((card) => {
+    const id = card.clientMessageId || card.id;
+    if (withdrawnIds.has(id)) return { ...card, isLeaving: true };
+    return recalledIds.has(id) ? { ...card, canPromote: false } : card;
+  });
 }
