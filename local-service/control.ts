@@ -260,8 +260,13 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     /** All messages that the agent has begun to answer, oldest first. */
     received: (sessionId: string) => daemonOf(sessionId).openSession(sessionId).agent.received,
     /** Sends a message to the agent, as another device would, or lets the lost message with this `id` arrive. */
-    say: (sessionId: string, text: string, id = `user-${randomUUID()}`): void => {
-      const ids = { clientMessageId: id, queueMessageId: id, messageId: id };
+    say: (
+      sessionId: string,
+      text: string,
+      id = `user-${randomUUID()}`,
+      queueMessageId = id,
+    ): void => {
+      const ids = { clientMessageId: id, queueMessageId, messageId: id };
       daemonOf(sessionId)
         .openSession(sessionId)
         .agent.enqueue({ ...ids, text, attachments: [] });

@@ -278,7 +278,7 @@ export function createChatOutbox(
       filesUnderWay.get(id)?.cancel();
       const message = find(id);
       if (!message) return;
-      copies.noteRecalled(id);
+      copies.noteRecalled(id, message.queueMessageId);
       if (canReach()) await copies.takeBack(message).catch(() => {});
     },
 
@@ -295,7 +295,7 @@ export function createChatOutbox(
         drop({ id });
         return false;
       }
-      copies.noteRecalled(id);
+      copies.noteRecalled(id, message?.queueMessageId);
       if (chat.getState().obstacle) throw new Error('Not connected');
       let status = await copies.takeBack(find(id) ?? { id });
       if (status?.state === 'not_found')

@@ -149,7 +149,7 @@ export function createChatQueue(
 
   async function drop(entry: QueuedMessageCard | ChatQueueEntry): Promise<void> {
     const id = entry.clientMessageId || entry.id;
-    sender.noteRecalled(id);
+    sender.noteRecalled(id, entry.id);
     const status = await dropOnce(chat, entry);
     // `lateArrivals.ts` asks the machine again.
     if (status?.state === 'queued') throw new Error('The machine has kept the message');

@@ -28,9 +28,10 @@ export function createMachineCopies(
   const refusedQuestions = new Map<string, number>();
 
   /** To be called when the person takes back a message that the machine may have. `lateArrivals.ts` then stops its run. */
-  function noteRecalled(id: string): void {
+  function noteRecalled(id: string, queueMessageId?: string): void {
     const { machineId } = chat.getState();
-    if (machineId) noteRecalledMessage(chat.accountId, id, { sessionId, machineId });
+    if (machineId)
+      noteRecalledMessage(chat.accountId, id, { sessionId, machineId, queueMessageId });
   }
 
   /**

@@ -5,6 +5,8 @@ import { accountDocument, withNote } from '@/storage/documents/accountDocument';
 export interface RecalledMessage {
   sessionId: string;
   machineId: string;
+  /** The message's id in the machine's queue, if it has another one there. */
+  queueMessageId?: string;
   /** Epoch milliseconds, by this device's clock. */
   recalledAt: number;
 }
@@ -12,6 +14,7 @@ export interface RecalledMessage {
 const readRecalled = read.record<RecalledMessage>({
   sessionId: read.id,
   machineId: read.id,
+  queueMessageId: read.text,
   recalledAt: read.needed(read.number),
 });
 
