@@ -150,13 +150,15 @@ export function createChatQueue(
   async function drop(entry: QueuedMessageCard | ChatQueueEntry): Promise<void> {
     const id = entry.clientMessageId || entry.id;
     sender.noteRecalled(id, entry.id);
+    // Otherwise this device's copy of the text would return to the composer if the machine lost its queue.
+    advance(id, { type: 'withdrawn' });
     const status = await dropOnce(chat, entry);
+    if (!status) return;
     // `lateArrivals.ts` asks the machine again.
-    if (status?.state === 'queued') throw new Error('The machine has kept the message');
-    if (!status || status.state === 'not_found') advance(id, { type: 'withdrawn' });
-    else tellTooLate(status.state);
+    if (status.state === 'queued') throw new Error('The machine has kept the message');
+    if (status.state !== 'not_found') tellTooLate(status.state);
     // The queue has changed in another way than the app assumed, so it is requested and shown as it is now.
-    if (status) showQueue(await readMachineQueue(chat));
+    showQueue(await readMachineQueue(chat));
   }
 
   /**

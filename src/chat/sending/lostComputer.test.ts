@@ -63,12 +63,14 @@ describe.each(Object.entries(LOSSES))('after the computer %s', (_, { prepare, ha
     },
   );
 
-  it('waiting messages return to the composer', async () => {
-    const { phone, open, lose, keepAgentBusy, received } = await start();
+  it('waiting messages return to the composer, but not a deleted one', async () => {
+    const { control, phone, open, lose, keepAgentBusy, received } = await start();
     const chat = await open();
     await keepAgentBusy(chat);
-    await chat.say('Next');
-    await chat.say('Last');
+    for (const text of ['Deleted', 'Next', 'Last']) await chat.say(text);
+    await phone.pass(5000);
+    control.next('chat.queue.delete', { type: 'refuse' });
+    await chat.queue.handleDeleteQueued(chat.cards()[0]?.id ?? '');
     await phone.pass(5000);
     expect(chat.cards().map(({ fullText }) => fullText)).toEqual(['Next', 'Last']);
     await lose();
