@@ -1,4 +1,5 @@
 import { singleFlight } from '@/model/async/singleFlight';
+import { tellsOfNoAnswer } from '@/model/failure/noAnswer';
 import { flushChatOutboundStorage } from '@/storage/documents/chatOutbound';
 import {
   type DurableMessageStatus,
@@ -14,6 +15,9 @@ interface Waiting {
   clientMessageId?: string;
 }
 
+/** The status of a message that the machine has not dropped. `isRefused`: whether the machine has refused to drop it. */
+export type KeptMessage = DurableMessageStatus & { isRefused?: boolean };
+
 /**
  * Asks the machine to drop a message from its queue, and returns null if the message is dropped.
  * Otherwise returns the message's status: the answer may be lost, or the agent may have begun with the
@@ -22,7 +26,7 @@ interface Waiting {
 export async function dropFromQueue(
   chat: QueuedChat,
   { id, clientMessageId }: Waiting,
-): Promise<DurableMessageStatus | null> {
+): Promise<KeptMessage | null> {
   const identity = chat.identity();
   if (!identity) throw new Error('Not connected');
   const { sessionId } = chat;
@@ -44,7 +48,8 @@ export async function dropFromQueue(
   const queue = answer?.ok && queueOfAnswer(answer, identity);
   if (!queue) {
     const status = await readStatus();
-    if (status.state !== 'cancelled') return status;
+    const isRefused = !!answer && !tellsOfNoAnswer(answer.error ?? '');
+    if (status.state !== 'cancelled') return { ...status, isRefused };
   }
   mutateActiveChatSession(sessionId, (conversation) => {
     conversation.removeQueuedMessage(id);

@@ -26,7 +26,7 @@ import {
 import { AT_ONCE, stopInTurn } from '@/sync/outbound/stopRun';
 import { isMachineOnline } from '@/sync/relay/status/machineConnection';
 import { finishBeforeSleep } from '@/sync/relay/urgentWork';
-import { dropOnce } from './dropFromQueue';
+import { dropOnce, type KeptMessage } from './dropFromQueue';
 
 type Runtime = Pick<AccountRuntime, 'requestMachine' | 'changeMachine'>;
 
@@ -62,11 +62,13 @@ async function undo(
     clientMessageId,
   });
   const waiting = { id: queueMessageId, clientMessageId };
-  const status = asked.state === 'queued' ? await dropOnce(chat, waiting) : asked;
+  const status: KeptMessage | null =
+    asked.state === 'queued' ? await dropOnce(chat, waiting) : asked;
   if (!status) return true;
   if (status.state === 'not_found') return !mayStillArrive(message);
-  if (isTerminalDeliveryState(status.state) || ageOf(message) > LONGEST_REGRET_MS) return true;
-  if (status.state === 'queued') return false;
+  const isLate = ageOf(message) > LONGEST_REGRET_MS;
+  if (status.state === 'queued') return isLate && !!status.isRefused;
+  if (isLate || isTerminalDeliveryState(status.state)) return true;
   const { agentType, workDir, agentSessionId = null } = session;
   const run = { ...identity, sessionId, agentType, agentSessionId, workDir };
   return stopInTurn({ id: sessionId, machineId }, runtime, async () => {
