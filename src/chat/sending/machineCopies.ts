@@ -27,7 +27,10 @@ export function createMachineCopies(
   /** How often in a row the machine has refused to report a message's status. By message id. */
   const refusedQuestions = new Map<string, number>();
 
-  /** To be called when the person takes back a message that the machine may have. `lateArrivals.ts` then stops its run. */
+  /**
+   * To be called when the person takes back a message that the machine may have. `lateArrivals.ts` then makes the machine
+   * delete the message, or stop its run.
+   */
   function noteRecalled(id: string, queueMessageId?: string): void {
     const { machineId } = chat.getState();
     if (machineId)

@@ -5,7 +5,7 @@ import { accountDocument, withNote } from '@/storage/documents/accountDocument';
 export interface RecalledMessage {
   sessionId: string;
   machineId: string;
-  /** The message's id in the machine's queue, if it has another one there. */
+  /** The message's id in the machine's queue. If this is missing, the message has its own id there. */
   queueMessageId?: string;
   /** Epoch milliseconds, by this device's clock. */
   recalledAt: number;
