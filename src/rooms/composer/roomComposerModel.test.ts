@@ -387,6 +387,17 @@ describe('sending', () => {
     },
   );
 
+  test('a lost request for the members holds up no message that is sent while the room is loading', async () => {
+    situation.members = [];
+    const changes = createListeners();
+    const composer = open({ fetchMembers: () => new Promise(() => {}), ...changes });
+    await composer.say('hi');
+    situation.members = [NUO];
+    changes.publish();
+    await settled();
+    expect(texts()).toEqual(['hi']);
+  });
+
   test('if the app finds out before the question for consent that a message has arrived, the next one is still sent', async () => {
     situation.members = [];
     const message = { ...ENTERED, trace: { text: 'one', attachmentIds: [], after: '7', at: 0 } };

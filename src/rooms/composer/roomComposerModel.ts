@@ -198,8 +198,10 @@ export function createRoomComposer(ports: RoomComposerPorts) {
 
   /** Whether only people are in the room. If its members are not loaded yet, the service is asked for them. */
   async function isAmongPeople(): Promise<boolean> {
-    const { members: loaded } = ports.situation();
-    const members = loaded.length > 0 ? loaded : await ports.fetchMembers?.().catch(() => []);
+    const loaded = until(ports, areMembersLoaded).then(() => ports.situation().members);
+    // The conversation requests the members too. If one of the two answers is lost, the message leaves with the other.
+    const answer = areMembersLoaded() ? loaded : ports.fetchMembers?.().catch(() => []);
+    const members = await Promise.race([loaded, answer]);
     // If the service does not tell who the members are, an agent may be among them.
     return !!members?.length && members.every(({ principalType }) => principalType === 'human');
   }
