@@ -398,6 +398,16 @@ describe('sending', () => {
     expect(texts()).toEqual(['hi']);
   });
 
+  test('after a sign-out, nobody is asked for consent to a message of the former account', async () => {
+    situation.members = [];
+    const fetchMembers = vi.fn<() => Promise<RoomMember[]>>();
+    const answer = hold(fetchMembers);
+    await open({ fetchMembers }).say('hi');
+    closeRoomWritings();
+    await answer([NUO, BUILDER]);
+    expect(askConsent).not.toHaveBeenCalled();
+  });
+
   test('if the app finds out before the question for consent that a message has arrived, the next one is still sent', async () => {
     situation.members = [];
     const message = { ...ENTERED, trace: { text: 'one', attachmentIds: [], after: '7', at: 0 } };

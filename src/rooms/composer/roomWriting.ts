@@ -268,6 +268,8 @@ export function createRoomWriting({ upload, findFile, createId, drafts }: RoomWr
       endDraft();
       uploads.stop();
       store.setState(NOTHING_WRITTEN);
+      // Otherwise the question whether AI may read a message could still appear, to the account that signs in next.
+      delivery.recall();
     },
   };
 }
