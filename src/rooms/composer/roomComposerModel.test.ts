@@ -408,6 +408,23 @@ describe('sending', () => {
     expect(askConsent).not.toHaveBeenCalled();
   });
 
+  test.each(['recalls', 'gets back'])(
+    'if an agent joins after the person %s a message, the same message needs consent',
+    async (how) => {
+      situation.members = [NUO];
+      const composer = open();
+      const answer = hold(send);
+      await composer.say('hi');
+      if (how === 'recalls') composer.recall();
+      else await answer(Promise.reject(refusal));
+      await settled();
+      situation.members = [NUO, BUILDER];
+      askConsent.mockResolvedValue(false);
+      await composer.submit();
+      expect([composer.text(), texts()]).toEqual(['hi', ['hi']]);
+    },
+  );
+
   test('if the app finds out before the question for consent that a message has arrived, the next one is still sent', async () => {
     situation.members = [];
     const message = { ...ENTERED, trace: { text: 'one', attachmentIds: [], after: '7', at: 0 } };

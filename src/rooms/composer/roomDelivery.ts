@@ -54,6 +54,8 @@ export function createRoomDelivery(ports: Ports) {
   /** Puts all entered messages back into the field, in front of what has been written there since. */
   async function returnToField(notice: RoomWritingState['notice']): Promise<void> {
     isRenewed = false;
+    // An agent may join the room before the person sends the message again.
+    allowed = undefined;
     await whenFree();
     const { entered, ...field } = getState();
     if (entered.length === 0) return;
