@@ -126,8 +126,8 @@ async function write(
     };
     await rest();
     phone.disturb = () => 'pass';
-    // A person who sees that sending failed tries again.
-    if (state().notice === 'failed') {
+    // A person who reads that a text was not sent, or that this is not certain, sends it again.
+    if (state().notice === 'failed' || state().notice === 'unconfirmed') {
       await room.composer.submit();
       await rest();
     }
