@@ -22,7 +22,9 @@ interface Stream extends StreamRequest {
 export class BodyStreams {
   private readonly streams = new Map<string, Stream>();
 
+  /** A request that arrives after a newer one changes nothing. */
   open({ streamId, appInstallationId, generation }: StreamRequest, caller: Caller): void {
+    if ((this.streams.get(streamId)?.generation ?? 0) > generation) return;
     this.streams.set(streamId, { streamId, appInstallationId, generation, caller });
   }
 
