@@ -1036,6 +1036,22 @@ describe('the draft', () => {
     },
   );
 
+  test.each(['', 'Look', '@Bu look'])(
+    'with the text %j and photos that the phone is fetching says after a restart that it was not sent, until it is changed',
+    async (text) => {
+      const before = open();
+      void before.attach(() => new Promise(() => {}), 'Photos');
+      void before.say(text);
+      await settled();
+      closeRoomWritings();
+      const composer = open();
+      expect(composer.getState()).toMatchObject({ text, notice: 'interrupted' });
+      composer.change(`${text}!`);
+      closeRoomWritings();
+      expect(open().getState()).toMatchObject({ text: `${text}!`, notice: null });
+    },
+  );
+
   test('of an earlier version, which has only the ids of the mentioned members, still mentions them', async () => {
     const text = '@Builder and @陈诺, not me@max.com';
     const mentionMembershipIds = [BUILDER.id, NUO.id];

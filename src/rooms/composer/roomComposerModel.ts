@@ -324,10 +324,15 @@ export function createRoomComposer(ports: RoomComposerPorts) {
 
     /** Sends the contents of the field and empties it. */
     async submit(): Promise<void> {
+      const held = writing;
       const entering = enter();
       submission = entering;
+      // An empty field may have a stored draft that is not loaded yet.
+      if (getState().text || choices.getState().length > 0) held?.noteWaiting(true);
       await entering;
-      if (submission === entering) submission = undefined;
+      if (submission !== entering) return;
+      submission = undefined;
+      held?.noteWaiting(false);
     },
     recall: () => writing?.recall(),
 

@@ -55,6 +55,7 @@ export const SEND_NOTICES = {
   unconfirmed: 'failure_unconfirmed',
   recalled: 'failure_unconfirmed',
   sentBefore: 'spaces_sent_before',
+  interrupted: 'composer_interrupted',
 } as const;
 
 /** The text shown instead of the composer. Null: the person may write. */

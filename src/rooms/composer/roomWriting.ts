@@ -36,7 +36,7 @@ export interface RoomWritingState extends RoomComposerContents {
    * Why the messages have returned. Null if the person has recalled them while none was being sent, and again after
    * the next "send".
    */
-  notice: Exclude<RoomMessageEnd, 'sent'> | null;
+  notice: Exclude<RoomMessageEnd, 'sent'> | 'interrupted' | null;
   /** The last change of the field's text that the app has made, and not the person. */
   exchange: ExchangedText | null;
 }
@@ -62,6 +62,13 @@ export const NOTHING_WRITTEN: RoomWritingState = {
   exchange: null,
 };
 
+/** For a draft with messages that were being sent when the app ended. */
+function noticeAfterEnd({ entered = [] }: RoomDraft) {
+  if (entered.length === 0) return 'interrupted';
+  // A message with a trace may have reached the room.
+  return entered.every(({ trace }) => trace) ? 'unconfirmed' : 'failed';
+}
+
 /**
  * The text and files that a person writes in a room. Sending goes on when the room is closed.
  *
@@ -84,6 +91,8 @@ export function createRoomWriting({ upload, findFile, createId, drafts }: RoomWr
   let becomes = createId();
   let isSaving = false;
   let isClosed = false;
+  /** Whether a message that the person has sent waits in the field, for instance for photos. */
+  let isWaiting = false;
   /** The number of open file pickers. */
   let openPickers = 0;
 
@@ -102,7 +111,7 @@ export function createRoomWriting({ upload, findFile, createId, drafts }: RoomWr
   }
 
   function save(): void {
-    const isSending = getState().entered.length > 0;
+    const isSending = isWaiting || getState().entered.length > 0;
     isSaving = true;
     drafts.save({ ...toStored(getState()), becomes, isSending });
     isSaving = false;
@@ -116,13 +125,10 @@ export function createRoomWriting({ upload, findFile, createId, drafts }: RoomWr
     known = stored;
     becomes = stored?.becomes ?? createId();
     uploads.stop();
-    const { entered = [], isSending } = stored ?? {};
-    // A message with a trace may have reached the room before the app ended.
-    const notice = entered.every(({ trace }) => trace) ? 'unconfirmed' : 'failed';
     store.setState({
       ...NOTHING_WRITTEN,
       ...(stored && fromStored(stored, createId)),
-      notice: isSending ? notice : null,
+      notice: stored?.isSending ? noticeAfterEnd(stored) : null,
     });
   }
 
@@ -192,6 +198,12 @@ export function createRoomWriting({ upload, findFile, createId, drafts }: RoomWr
     changeUnderHand(text: string, mentions: RoomComposerContents['mentions']): void {
       const { text: before, exchange } = getState();
       setState({ text, mentions, exchange: exchanged(before, text, exchange) });
+    },
+
+    /** To be called when a message begins to wait in the field, and when this has ended. */
+    noteWaiting(isNow: boolean): void {
+      isWaiting = isNow;
+      if (!isClosed) save();
     },
 
     /**

@@ -72,7 +72,10 @@ export interface RoomDraft extends Contents {
    * lines of `text`. After a restart, they are in the field again.
    */
   entered?: EnteredRoomDraft[];
-  /** Whether messages were being sent. If the app ends meanwhile, the composer says so after the next start. */
+  /**
+   * Whether the person has pressed "send", and a message has not left yet. If the app ends meanwhile, the composer says so
+   * after the next start.
+   */
   isSending?: boolean;
 }
 
@@ -134,16 +137,21 @@ function parseEntered(value: unknown): EnteredRoomDraft | null {
   return { ...parseContents(value), clientMessageId, ...(trace && { trace }) };
 }
 
-const drafts = draftCache<RoomDraft>('vantorel:roomDrafts:v1', (fields) => {
-  // Earlier versions stored one sent message as the draft itself.
-  const entered = parseList(fields.entered ?? [fields], parseEntered);
-  return {
-    ...parseContents(fields),
-    ...(isText(fields.becomes) && { becomes: fields.becomes }),
-    ...(entered.length > 0 && { entered }),
-    ...(fields.isSending === true && { isSending: true }),
-  };
-});
+const drafts = draftCache<RoomDraft>(
+  'vantorel:roomDrafts:v1',
+  (fields) => {
+    // Earlier versions stored one sent message as the draft itself.
+    const entered = parseList(fields.entered ?? [fields], parseEntered);
+    return {
+      ...parseContents(fields),
+      ...(isText(fields.becomes) && { becomes: fields.becomes }),
+      ...(entered.length > 0 && { entered }),
+      ...(fields.isSending === true && { isSending: true }),
+    };
+  },
+  // A message that has only photos may be waiting for them.
+  ({ text, attachments, isSending }) => !text && attachments.length === 0 && !isSending,
+);
 
 export const hydrateRoomDraftStorage = drafts.hydrate;
 export const subscribeRoomDrafts = drafts.subscribe;
