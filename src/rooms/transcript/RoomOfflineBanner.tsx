@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import { getRoomDraft, subscribeRoomDrafts } from '@/storage/documents/roomDrafts';
+import { roomsWithDraft, subscribeRoomDrafts } from '@/storage/documents/roomDrafts';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -14,9 +14,8 @@ interface Props {
 
 export function RoomOfflineBanner({ accountId, roomId }: Props) {
   const { t } = useTranslation();
-  const hasDraft = useSyncExternalStore(
-    subscribeRoomDrafts,
-    () => getRoomDraft(accountId, roomId) !== null,
+  const hasDraft = useSyncExternalStore(subscribeRoomDrafts, () =>
+    roomsWithDraft(accountId).includes(roomId),
   );
   const styles = useStyles();
   return (

@@ -137,6 +137,8 @@ function parseEntered(value: unknown): EnteredRoomDraft | null {
   return { ...parseContents(value), clientMessageId, ...(trace && { trace }) };
 }
 
+const isEmpty = ({ text, attachments }: RoomDraft): boolean => !text && attachments.length === 0;
+
 const drafts = draftCache<RoomDraft>(
   'vantorel:roomDrafts:v1',
   (fields) => {
@@ -150,7 +152,7 @@ const drafts = draftCache<RoomDraft>(
     };
   },
   // A message that has only photos may be waiting for them.
-  ({ text, attachments, isSending }) => !text && attachments.length === 0 && !isSending,
+  (draft) => isEmpty(draft) && !draft.isSending,
 );
 
 export const hydrateRoomDraftStorage = drafts.hydrate;
@@ -160,7 +162,10 @@ export const removeRoomDraft = drafts.remove;
 export const clearRoomDraftAccount = drafts.clearAccount;
 /** Not used: `unsentWriting.ts` says when drafts are deleted. */
 export const clearAllRoomDrafts = drafts.clear;
-export const hasRoomDrafts = drafts.hasAccount;
+/** The rooms with unsent text or files. An empty draft, which only says that a message was not sent, is left out. */
+export const roomsWithDraft = (accountId: string): string[] =>
+  drafts.all(accountId).flatMap(([roomId, draft]) => (isEmpty(draft) ? [] : [roomId]));
+export const hasRoomDrafts = (accountId: string): boolean => roomsWithDraft(accountId).length > 0;
 
 /** Saves the draft, or removes the stored one if the new one has neither text nor files. */
 export const saveRoomDraft: (accountId: string, roomId: string, draft: RoomDraft) => void =

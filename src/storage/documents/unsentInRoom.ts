@@ -9,9 +9,9 @@ import {
   hydrateChatOutboundStorage,
 } from '@/storage/documents/chatOutbound';
 import {
-  getRoomDraft,
   hydrateRoomDraftStorage,
   removeRoomDraft,
+  roomsWithDraft,
 } from '@/storage/documents/roomDrafts';
 
 const chatDraftsIn = (accountId: string, roomId: string) =>
@@ -36,7 +36,8 @@ export async function mayHaveUnsentIn(accountId: string, roomId: string): Promis
     hydrateChatOutboundStorage(),
   ]);
   if (!areRead.every(Boolean)) return true;
-  return getRoomDraft(accountId, roomId) !== null || unsentSessionsIn(accountId, roomId).size > 0;
+  const hasDraft = roomsWithDraft(accountId).includes(roomId);
+  return hasDraft || unsentSessionsIn(accountId, roomId).size > 0;
 }
 
 /**
