@@ -187,6 +187,7 @@ function openRoom() {
 
 const silent = {
   getState: () => ({ phase: 'idle' }),
+  subscribe: () => () => {},
   start() {},
   stop() {},
   send: async (deliver: VoiceDraft['send'] extends (deliver: infer D) => unknown ? D : never) =>

@@ -6,7 +6,7 @@ import { startStopwatch } from '@/model/async/stopwatch';
 import type { RoomMember } from '@/model/room/room';
 import { createListeners } from '@/model/screen/eventBus';
 import { readable } from '@/model/screen/screenModel';
-import { endAll, until } from '@/model/screen/whenever';
+import { endAll, until, whenever } from '@/model/screen/whenever';
 import { cutText } from '@/model/text/cutText';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
 import { DOUBLE_TAP_MS } from '@/ui/time/useSettled';
@@ -324,15 +324,10 @@ export function createRoomComposer(ports: RoomComposerPorts) {
 
     /** Sends the contents of the field and empties it. */
     async submit(): Promise<void> {
-      const held = writing;
       const entering = enter();
       submission = entering;
-      // An empty field may have a stored draft that is not loaded yet.
-      if (getState().text || choices.getState().length > 0) held?.noteWaiting(true);
       await entering;
-      if (submission !== entering) return;
-      submission = undefined;
-      held?.noteWaiting(false);
+      if (submission === entering) submission = undefined;
     },
     recall: () => writing?.recall(),
 
@@ -345,6 +340,11 @@ export function createRoomComposer(ports: RoomComposerPorts) {
         held.release,
         held.writing.subscribe(follow),
         held.writing.show({ ...ports, whenFree: ports.whenWritten, maySend }),
+        whenever(
+          [dictation],
+          () => [dictation.getState().isSending],
+          ([isSending]) => isSending && held.writing.noteWaiting(),
+        ),
       );
       const early = typedEarly;
       typedEarly = '';

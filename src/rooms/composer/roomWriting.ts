@@ -178,8 +178,8 @@ export function createRoomWriting({ upload, findFile, createId, drafts }: RoomWr
       setState(contents);
       // If the person empties the field, the returned messages are forgotten, because the next text
       // is not a changed version of them.
-      const { text, attachments, returned, notice } = getState();
-      if (returned.length === 0 || text || attachments.length > 0) return;
+      const { text, attachments, notice } = getState();
+      if (text || attachments.length > 0) return;
       setState({ returned: [], notice: notice === 'failed' ? notice : null });
     },
     /**
@@ -200,10 +200,16 @@ export function createRoomWriting({ upload, findFile, createId, drafts }: RoomWr
       setState({ text, mentions, exchange: exchanged(before, text, exchange) });
     },
 
-    /** To be called when a message begins to wait in the field, and when this has ended. */
-    noteWaiting(isNow: boolean): void {
-      isWaiting = isNow;
-      if (!isClosed) save();
+    /** Notes that a sent message waits in the field, until the returned function is called. */
+    noteWaiting(): () => void {
+      const { notice } = getState();
+      isWaiting = true;
+      setState({ notice: notice === 'interrupted' ? null : notice });
+      return () => {
+        isWaiting = false;
+        // Stores the draft again, without `isSending`.
+        setState({});
+      };
     },
 
     /**
