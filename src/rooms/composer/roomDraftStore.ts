@@ -9,7 +9,7 @@ import {
 
 export interface RoomDraftStore {
   get(): RoomDraft | null;
-  /** A draft without text and files is deleted. */
+  /** A draft without text and files is deleted, unless a message is being sent. */
   save(draft: RoomDraft): void;
   /** Resolves when the draft is on disk, rejects when writing failed. */
   written(): Promise<void>;

@@ -167,7 +167,7 @@ export const roomsWithDraft = (accountId: string): string[] =>
   drafts.all(accountId).flatMap(([roomId, draft]) => (isEmpty(draft) ? [] : [roomId]));
 export const hasRoomDrafts = (accountId: string): boolean => roomsWithDraft(accountId).length > 0;
 
-/** Saves the draft, or removes the stored one if the new one has neither text nor files. */
+/** Saves the draft, or removes the stored one if the new one has neither text nor files, and nothing is being sent. */
 export const saveRoomDraft: (accountId: string, roomId: string, draft: RoomDraft) => void =
   drafts.save;
 
