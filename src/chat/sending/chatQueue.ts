@@ -151,7 +151,7 @@ export function createChatQueue(
     const id = entry.clientMessageId || entry.id;
     sender.noteRecalled(id, entry.id);
     // Otherwise this device's copy of the text would return to the composer if the machine lost its queue.
-    advance(id, { type: 'withdrawn' });
+    advance(id, { type: 'removed' });
     const status = await dropOnce(chat, entry);
     if (!status) return;
     // `lateArrivals.ts` asks the machine again.
@@ -226,7 +226,7 @@ export function createChatQueue(
         ({ pending }) =>
           pending.some((held) => held.id === entry.id && queuedContent(held).content === text),
       );
-      advance(entry.clientMessageId || entry.id, { type: 'edited', content: text, attachments });
+      advance(entry.clientMessageId || entry.id, { type: 'rewritten', content: text, attachments });
       editedText = entered.text;
       showQueue(queue);
       endEdit();
