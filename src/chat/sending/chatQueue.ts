@@ -2,12 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { ChatSession } from '@/chat/session/chatSession';
 import type { PlainMessageKey } from '@/i18n/keys';
 import { currentOnly } from '@/model/async/currentOnly';
-import { composeAttachmentMessageContent } from '@/model/message/attachment';
-import {
-  type ChatQueueEntry,
-  type ChatQueueSnapshot,
-  queuedContent,
-} from '@/model/message/chatMessage';
+import type { ChatQueueEntry, ChatQueueSnapshot } from '@/model/message/chatMessage';
 import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
 import { PENDING_CHAT_RUN_ID, useChatStore } from '@/model/stores/chatStore';
@@ -23,12 +18,11 @@ import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession
 import type { OutgoingMessageEvent } from '@/sync/outbound/outgoingMessage';
 import { finishBeforeSleep } from '@/sync/relay/urgentWork';
 import type { ChatSender } from './chatSender';
-import { toPersonalAttachmentReferences } from './chatSendParams';
-import { contentsOfMessage } from './composerContents';
 import type { ComposerDraft } from './composerDraft';
 import { dropOnce } from './dropFromQueue';
 import { changeMachineQueue, readMachineQueue } from './machineQueue';
 import { type QueuedMessageCard, queuedMessageCards } from './queuedMessageCards';
+import { createQueueEdit } from './queueEdit';
 
 interface QueueAction {
   id: string;
@@ -74,19 +68,13 @@ export function createChatQueue(
     editingQueueMessageId: null,
   }));
   const snapshot = () => (chat.isShown() ? useChatStore.getState().queue : null);
-  const findEntry = (id: string | null) => snapshot()?.pending.find((entry) => entry.id === id);
+  const findEntry = (id: string) => snapshot()?.pending.find((entry) => entry.id === id);
   const advance = (id: string, event: OutgoingMessageEvent) =>
     advanceOutgoingMessage({ accountId, sessionId, id }, event);
   /** The newest deletion or promotion, also after its end. */
   let lastAction: QueueAction | null = null;
   /** Messages that were deleted here when the machine may already have had them. */
   const deletedIds = new Set<string>();
-  let bringDraftBack: ReturnType<ComposerDraft['lend']> = () => {};
-  /**
-   * If the composer has this text when an edit ends, the text is dropped: it was not changed, is saved, or was
-   * given up.
-   */
-  let editedText = '';
   let end = () => {};
 
   /** Whether the cards show that the action has had its effect, even if its answer is missing. */
@@ -202,43 +190,17 @@ export function createChatQueue(
     return () => clearTimeout(timer);
   }
 
-  /**
-   * Shows the person's draft again. If the composer's text is not `editedText`, the text is kept in front of
-   * the draft.
-   */
-  function endEdit(): void {
-    if (!store.getState().editingQueueMessageId) return;
-    store.setState({ editingQueueMessageId: null });
-    bringDraftBack(draft.contents().text !== editedText);
-  }
-
-  async function submitEdit(): Promise<boolean> {
-    const entry = findEntry(store.getState().editingQueueMessageId);
-    const entered = draft.contents();
-    const attachments = toPersonalAttachmentReferences(entered.attachments);
-    const text = composeAttachmentMessageContent(entered.text, attachments);
-    if (!entry || !text) return false;
-    try {
-      const queue = await changeMachineQueue(
-        chat,
-        'chat.queue.edit',
-        { queueMessageId: entry.id, text, attachments },
-        ({ pending }) =>
-          pending.some((held) => held.id === entry.id && queuedContent(held).content === text),
-      );
-      advance(entry.clientMessageId || entry.id, { type: 'rewritten', content: text, attachments });
-      editedText = entered.text;
-      showQueue(queue);
-      endEdit();
-      return true;
-    } catch (error) {
-      console.warn('[ChatSend] edit queued failed', error);
-      return false;
-    }
-  }
+  const { start: watchEdited, ...edit } = createQueueEdit(
+    chat,
+    sender,
+    draft,
+    store,
+    view.focusInput,
+  );
 
   return {
     ...readable(store),
+    ...edit,
 
     async handleDeleteQueued(id: string): Promise<void> {
       const { localPendingIds, queueAction, controllablePending } = store.getState();
@@ -256,41 +218,18 @@ export function createChatQueue(
       const isMade = ({ pending }: ChatQueueSnapshot) =>
         pending.findIndex((entry) => entry.id === id) <= 0;
       await act({ id, kind: 'promote' }, async () => {
-        const change = { queueMessageId: id };
+        const change = { name: 'promotion', params: { queueMessageId: id } };
         showQueue(await changeMachineQueue(chat, 'chat.queue.promote', change, isMade));
       });
     },
 
-    /** No button calls this. A waiting message can only be deleted or promoted. */
-    handleBeginEditQueued(id: string): void {
-      const entry = findEntry(id);
-      if (!entry || store.getState().editingQueueMessageId) return;
-      bringDraftBack = draft.lend(contentsOfMessage(queuedContent(entry)));
-      editedText = draft.contents().text;
-      store.setState({ editingQueueMessageId: id });
-      setTimeout(view.focusInput);
-    },
-    handleCancelEditQueued(): void {
-      editedText = draft.contents().text;
-      endEdit();
-    },
-    /** Returns whether the machine has accepted the new text. If not, the edit stays open. */
-    handleSubmitEditQueued: async () => (await sender.asSend(submitEdit)) ?? false,
-
     start(): void {
       end = endAll(
-        endEdit,
+        watchEdited(),
         subscribeChatOutboundMessages(showCards),
         subscribeRecalledMessages(showCards),
         sender.subscribe(showCards),
-        whenever(
-          [useChatStore],
-          () => [snapshot(), chat.isShown()],
-          ([queue]) => {
-            showCards();
-            if (queue && !findEntry(store.getState().editingQueueMessageId)) endEdit();
-          },
-        ),
+        whenever([useChatStore], () => [snapshot(), chat.isShown()], showCards),
         whenever([sender, useChatStore], queuedRowKeys, giveCards),
         whenever([chat, useChatStore], refreshKeys, keepAsking),
       );

@@ -119,7 +119,7 @@ export function createComposerDraft(
   /** Puts contents in front of the draft, as soon as the person is not in the middle of a word. */
   function bringBack(...contents: ComposerContents[]): void {
     returning = joinContents(contents);
-    composer.whenFree(() => {
+    field.whenFree(() => {
       if (returning === NO_CONTENTS) return;
       const draft = whole();
       returning = NO_CONTENTS;
@@ -227,8 +227,7 @@ export function createComposerDraft(
       };
     },
 
-    /** Shows a queued message, to edit it. The returned function shows the draft again. */
-    lend: (borrowed: ComposerContents) => composer.lend(borrowed, save),
+    lend: composer.lend,
 
     start(): void {
       inheritFirst();

@@ -1,5 +1,5 @@
 import type { ChatUploads } from '@/chat/uploads/chatUploads';
-import { type ComposerContents, mergeFailedSend } from './composerContents';
+import type { ComposerContents } from './composerContents';
 import type { createComposerField } from './composerField';
 
 /**
@@ -28,12 +28,6 @@ export function createLendableComposer(
     else if (isOpen()) show(draft);
   }
 
-  /** Makes a change of the draft as soon as no input method is composing a word in it. */
-  function whenFree(change: () => void): void {
-    if (aside) change();
-    else field.whenFree(change);
-  }
-
   return {
     shown,
     show,
@@ -46,26 +40,16 @@ export function createLendableComposer(
       setDraft(draft);
     },
 
-    whenFree,
-
-    /**
-     * Shows a queued message, to edit it. The returned function shows the draft again. With `keepsTyped` it puts
-     * the composer's contents in front of the draft. `save` is called when the draft has changed.
-     */
-    lend(borrowed: ComposerContents, save: () => void): (keepsTyped?: boolean) => void {
+    /** Shows a queued message, to edit it. The returned function shows the draft again. */
+    lend(borrowed: ComposerContents): () => void {
       aside = shown();
       show(borrowed);
-      return (keepsTyped) => {
-        if (keepsTyped && aside) aside = mergeFailedSend(shown(), aside);
-        // Saves at once, because the chat may close before the field is free.
-        save();
+      return () =>
         field.whenFree(() => {
-          const draft = aside;
+          const draft = aside ?? shown();
           aside = null;
-          if (draft) setDraft(draft);
-          save();
+          setDraft(draft);
         });
-      };
     },
   };
 }

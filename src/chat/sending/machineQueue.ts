@@ -2,10 +2,8 @@ import type { ChatSession } from '@/chat/session/chatSession';
 import type { ChatQueueSnapshot } from '@/model/message/chatMessage';
 import type { RelayResponseFrame } from '@/model/relay/relayFrame';
 import type { PersonalSyncIdentity } from '@/model/session/sessionSync';
+import type { AccountMachineRequestMethod } from '@/sync/account/machineRequestMethods';
 import { queueOfAnswer } from './queueOfAnswer';
-
-/** The changes by their names in the log. */
-const CHANGES = { 'chat.queue.promote': 'promotion', 'chat.queue.edit': 'edit' } as const;
 
 /** A conversation whose queue is read or changed. It need not be open. */
 export type QueuedChat = Pick<ChatSession, 'sessionId' | 'identity' | 'send' | 'change'>;
@@ -36,17 +34,20 @@ export async function readMachineQueue(
   return queueIn(answer, identity, 'list');
 }
 
-/** Changes the queue on the machine, and returns the new one. `isMade` tells whether a queue has the change. */
+/**
+ * Changes the queue on the machine, and returns the new one. `name` is the change's name in the log. `isMade` tells
+ * whether a queue has the change.
+ */
 export async function changeMachineQueue(
   chat: QueuedChat,
-  method: keyof typeof CHANGES,
-  change: { queueMessageId: string } & Record<string, unknown>,
+  method: AccountMachineRequestMethod,
+  change: { name: string; params: Record<string, unknown> },
   isMade: (queue: ChatQueueSnapshot) => boolean,
 ): Promise<ChatQueueSnapshot> {
   const identity = identityOf(chat);
-  const params = { ...identity, sessionId: chat.sessionId, ...change };
+  const params = { ...identity, sessionId: chat.sessionId, ...change.params };
   return chat.change(
-    async (send) => queueIn(await send({ type: 'req', method, params }), identity, CHANGES[method]),
+    async (send) => queueIn(await send({ type: 'req', method, params }), identity, change.name),
     {
       async find() {
         const queue = await readMachineQueue(chat, identity);
