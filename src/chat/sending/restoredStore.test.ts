@@ -36,6 +36,23 @@ test.each([
   },
 );
 
+it('a text that the person had replaced before sending arrives if it comes back and is sent', async () => {
+  const { phone, open, restart, received } = await startChatWorld();
+  const before = await open();
+  before.draft.setText('Hello');
+  await phone.idle();
+  const backup = new Map(phone.documents);
+  before.draft.setText('Buy bread');
+  await before.actions.handleComposerSend();
+  await phone.pass(1000);
+  phone.restoreDocuments(backup);
+  const chat = await restart();
+  expect(chat.text()).toBe('Hello');
+  await chat.actions.handleComposerSend();
+  await phone.pass(1000);
+  expect(received()).toEqual(['Buy bread', 'Hello']);
+});
+
 it('a file that is added to a restored draft arrives, even if the draft is sent during the upload', async () => {
   const { chat, passWithMachines, received } = await startWithSentDraft();
   const readBytes = async () => new Uint8Array([1]);
