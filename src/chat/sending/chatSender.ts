@@ -74,7 +74,7 @@ export function createChatSender(
       return undefined;
     }
 
-    const id = besideDraft ? ports.newMessageId() : draft.nextMessageId();
+    const id = besideDraft ? ports.newMessageId() : draft.nextMessageId(typed);
     const ts = Math.max(Date.now(), (outbound().at(-1)?.ts ?? 0) + 1);
     const { currentRunId, isTyping, queue } = useChatStore.getState();
     const isAgentBusy = !!currentRunId || isTyping || !!queue?.busy;

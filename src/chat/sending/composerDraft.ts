@@ -71,9 +71,9 @@ export function createComposerDraft(
   const stored = () => getChatDraft(accountId, sessionId) ?? EMPTY;
 
   /**
-   * The id that the draft will have as a message if it gets these contents. Each change of the text or the files gives
-   * them a new id. So if an old backup brings a draft back that was sent since, the machine recognises the draft as long
-   * as it is unchanged.
+   * The id for a message with these contents. Only the unchanged draft keeps its id. An old backup may bring back a draft
+   * that was sent since. The machine ignores a message with an id that it knows. So this draft is not sent twice, but a
+   * changed one arrives.
    */
   function idWith(draft: ComposerContents): string {
     const { becomes, ...before } = stored();
@@ -172,8 +172,7 @@ export function createComposerDraft(
       subscribe: subscribeChatDrafts,
     },
 
-    /** The id that the draft will have as a message. */
-    nextMessageId: () => stored().becomes ?? newMessageId(),
+    nextMessageId: idWith,
 
     /** To be called when the session's place has become known, or its conversation has begun. */
     updateWhereabouts(): void {

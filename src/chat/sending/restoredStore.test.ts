@@ -53,6 +53,25 @@ it('a text that the person had replaced before sending arrives if it comes back 
   expect(received()).toEqual(['Buy bread', 'Hello']);
 });
 
+it('words written below a message that waits for its photos arrive, even if both come back as one draft', async () => {
+  const { phone, open, restart, received, passWithMachines } = await startChatWorld();
+  const before = await open();
+  before.draft.setText('Buy bread');
+  void before.uploads.handleAttachNativeMedia();
+  void before.actions.handleComposerSend();
+  before.draft.type('Buy bread\nAnd milk');
+  await phone.idle();
+  const backup = new Map(phone.documents);
+  before.photosArrive();
+  await passWithMachines(2);
+  expect([received(), before.text()]).toEqual([['Buy bread'], 'And milk']);
+  phone.restoreDocuments(backup);
+  const chat = await restart();
+  await chat.actions.handleComposerSend();
+  await phone.pass(1000);
+  expect(received()).toEqual(['Buy bread', 'Buy bread\nAnd milk']);
+});
+
 it('a file that is added to a restored draft arrives, even if the draft is sent during the upload', async () => {
   const { chat, passWithMachines, received } = await startWithSentDraft();
   const readBytes = async () => new Uint8Array([1]);
