@@ -98,3 +98,15 @@ it('half a sentence is in the next chat at once, even before the old session is 
   expect(now.text()).toBe('Half a sentence');
   expect(app.getChatDrafts(HOME.userId).map(([id]) => id)).toEqual([next]);
 });
+
+it('a text is in the next chat even if "send" was pressed after the old session was deleted', async () => {
+  const { control, phone, sessionsOf } = await roomWorld({ inRoom: ['a'] });
+  const chat = phone.app.openChat(sessionsOf('a')[0] ?? '', { workspace });
+  await phone.idle();
+  chat.draft.setText('Half a sentence');
+  const next = control.restartRoomAgent(ROOM, 'a');
+  await phone.pass(1000);
+  await chat.actions.handleComposerSend();
+  chat.close();
+  expect(phone.app.openChat(next, { workspace }).text()).toBe('Half a sentence');
+});
