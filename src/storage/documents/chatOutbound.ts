@@ -37,7 +37,7 @@ export interface MessageChoice {
 
 const readChoice = read.record<MessageChoice>({ modelId: read.text, reasoningEffort: read.text });
 
-/** A message of the user. It is stored here until the replica of the session contains it. */
+/** A message of the user. It is stored here until the session's replica has it and the agent has begun with it. */
 export interface OutboundChatMessage {
   // What the user has sent.
   id: string;
