@@ -141,15 +141,15 @@ async function openNext(page: Page, path: string): Promise<void> {
 }
 
 /**
- * Checks all frames of the page. When the theme changes, the conversation gets a new frame, and the old one
- * may disappear during the check. Then all frames are checked once more.
+ * Checks all frames of the page. When the theme changes, the conversation gets a new frame. During the check, the old one
+ * may disappear, and the new one may load its document. Then all frames are checked once more.
  */
 async function faultsOn(page: Page, colorScheme: 'light' | 'dark'): Promise<string[]> {
   const frames = page.frames();
   const faults = await Promise.all(
     frames.map((frame) =>
       faultsIn(frame, colorScheme).catch((error) => {
-        if (frame.isDetached()) return null;
+        if (frame.isDetached() || /context was destroyed/.test(error)) return null;
         throw error;
       }),
     ),
