@@ -198,6 +198,7 @@ export function stepOutgoingMessage(
   if (!cached) return unchanged;
 
   const state = cached.deliveryState;
+  /** Only the replica's copy is shown then. If the machine loses the message, this copy disappears. */
   const isInQueue = state === 'waits_there';
 
   switch (event.type) {
