@@ -295,28 +295,6 @@ async function live(steps: Plan): Promise<void> {
   }
 }
 
-it("a waiting message of an older version is sent with the session's present model and effort", async () => {
-  const { control, phone, open, until } = await startChatWorld({ agentType: 'codex' });
-  const chat = await open();
-  phone.app.saveReasoningEffortPreference('codex', 'standard', 'low');
-  control.setMachineOnline(HOME.machineId, false);
-  await phone.idle();
-  await chat.say('Go');
-  await phone.idle();
-  phone.kill();
-  const key = 'vantorel:chatOutboundMessages:v2';
-  const stored = phone.documents.get(key) ?? '';
-  phone.documents.set(key, stored.replace(/"choice":{.*?},/, ''));
-  expect(phone.documents.get(key)).not.toBe(stored);
-  await phone.launch();
-  control.setMachineOnline(HOME.machineId, true);
-  await phone.pass(5000);
-  await until(() => control.received('a').length > 0);
-  expect(control.requests('chat.enqueue')).toMatchObject([
-    { body: { modelId: 'standard', reasoningEffort: 'low' } },
-  ]);
-});
-
 it("a message that is written before the session is loaded is sent with the session's model and effort", async () => {
   const { control, phone } = await startChatWorld({ agentType: 'codex', modelId: 'standard' });
   phone.app.saveReasoningEffortPreference('codex', 'standard', 'low');

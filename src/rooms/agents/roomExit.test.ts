@@ -307,17 +307,6 @@ test.each<[string, (world: Asleep) => unknown, string[]]>([
     },
     ['Go on'],
   ],
-  [
-    'the person has opened it, and an earlier version of the app has not stored what stood there',
-    async ({ phone, look }) => {
-      look();
-      const key = 'vantorel:roomExits:v1';
-      const stored = phone.documents.get(key) ?? '';
-      phone.documents.set(key, stored.replace('"lastStep"', '"unknown"'));
-      await phone.launch();
-    },
-    [],
-  ],
 ])(
   'nothing of a conversation outside group chats ends any more if %s',
   async (_, goOn, written) => {

@@ -33,8 +33,6 @@ export function draftCache<Draft extends { text: string; attachments: readonly u
     /** A copy, which the caller may change. */
     get: (accountId: string, id: string): Draft | null => parseDraft(drafts.get()[accountId]?.[id]),
 
-    accountIds: () => Object.keys(drafts.get()),
-
     /** Pairs of session or room id and draft. */
     all: (accountId: string) => Object.entries(drafts.get()[accountId] ?? {}),
 

@@ -23,7 +23,6 @@ import {
   hasFileDrafts,
   hydrateFileDraftStorage,
 } from '@/storage/documents/fileDrafts';
-import { finishOldMoves } from '@/storage/documents/finishOldMoves';
 import { clearLostRunsAccount, hydrateLostRuns } from '@/storage/documents/lostRuns';
 import {
   clearRecalledMessagesAccount,
@@ -41,12 +40,6 @@ import {
   hydrateScheduleDraftStorage,
 } from '@/storage/documents/scheduleDrafts';
 
-async function hydrateChatDrafts(): Promise<void> {
-  const areRead = await Promise.all([hydrateChatDraftStorage(), hydrateChatOutboundStorage()]);
-  // On a locked phone the documents can't be read. This function is called again when the phone is unlocked.
-  if (areRead.every(Boolean)) finishOldMoves();
-}
-
 interface UnsentKind {
   hydrate(): Promise<unknown>;
   /** Whether there is something that the user has written, and could miss. */
@@ -56,7 +49,7 @@ interface UnsentKind {
 
 const KINDS: Record<UnsentKey, UnsentKind> = {
   'vantorel:chatDrafts:v2': {
-    hydrate: hydrateChatDrafts,
+    hydrate: hydrateChatDraftStorage,
     hasWords: hasChatDrafts,
     clearAccount: clearChatDraftAccount,
   },
