@@ -1,8 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import Sqlite from 'better-sqlite3';
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AuthUser } from '@/model/account/authUser';
 import type { KeyValueStore } from '@/platform/keyValue/types';
 import { createKeychainAuthStorage } from '@/service/sign-in/authStorage';
@@ -207,73 +203,4 @@ test('nobody is signed in after a sign-out, even if the keychain refuses every c
   await store.getState().logout();
 
   expect((await restarted(split)).isAuthenticated).toBe(false);
-});
-
-describe('a sign-in that an earlier version left in the plain store', () => {
-  const record = JSON.stringify({ token: 'a1', refreshToken: 'r1', user: ada });
-  const updated = async () => {
-    const keychain = disk();
-    const documents = disk({ vantorel_auth: record });
-    const split = createKeychainAuthStorage(keychain, documents);
-    const store = createAuthStore(split);
-    await store.getState().loadFromStorage();
-    expect(store.getState()).toMatchObject({ token: 'a1', refreshToken: 'r1', user: ada });
-    return { keychain, documents, split, ...store.getState() };
-  };
-
-  test('moves to the keychain, and can be restored after each step', async () => {
-    const { keychain, documents, split, login } = await updated();
-    keychain.failures.setItem = 3;
-    await login('a2', 'r2', ada);
-    expect(await restarted(split)).toMatchObject({ token: 'a1', user: ada });
-
-    // The service accepts a refresh token only once, so with an older one the person would be signed out.
-    documents.failures.setItem = 3;
-    await login('a2', 'r2', ada);
-    expect(await restarted(split)).toMatchObject({ refreshToken: 'r2', user: ada });
-
-    await login('a3', 'r3', ada);
-    expect(await restarted(split)).toMatchObject({ token: 'a3', user: ada });
-    expect([...documents.held.values()].join()).not.toMatch(/a1|r1/);
-  });
-
-  test('leaves no token in the file of the plain store', async () => {
-    const directory = mkdtempSync(join(tmpdir(), 'documents-'));
-    const path = join(directory, 'documents.db');
-    const file = new Sqlite(path);
-    file.exec('CREATE TABLE storage (key TEXT PRIMARY KEY NOT NULL, value TEXT)');
-    const write = file.prepare(
-      `INSERT INTO storage VALUES (?, ?)
-       ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
-    );
-    const read = file.prepare('SELECT value FROM storage WHERE key = ?').pluck();
-    const documents: KeyValueStore = {
-      getItem: async (key) => (read.get(key) as string | undefined) ?? null,
-      setItem: async (key, value) => void write.run(key, value),
-      removeItem: async (key) => void file.prepare('DELETE FROM storage WHERE key = ?').run(key),
-    };
-    const user = { ...ada, name: '艾达' };
-    const tokens = { token: 'the-token', refreshToken: 'the-refresh-token' };
-    await documents.setItem('vantorel_auth', JSON.stringify({ ...tokens, user }));
-    const split = createKeychainAuthStorage(disk(), documents);
-
-    await createAuthStore(split).getState().login(tokens.token, tokens.refreshToken, user);
-
-    expect(readFileSync(path, 'latin1')).not.toMatch(/the-(refresh-)?token/);
-    file.close();
-    rmSync(directory, { recursive: true });
-  });
-
-  test('is removed at a sign-out', async () => {
-    const { documents, logout } = await updated();
-    await logout();
-    expect(documents.held.size).toBe(0);
-  });
-
-  test('is not restored after a sign-out, even if the disk was full at the sign-out', async () => {
-    const { documents, split, logout } = await updated();
-    Object.assign(documents.failures, { setItem: Infinity, removeItem: Infinity });
-    await logout();
-    expect((await restarted(split)).isAuthenticated).toBe(false);
-  });
 });
