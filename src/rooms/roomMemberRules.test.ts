@@ -44,8 +44,8 @@ test('agents are grouped under their person, the user first, and a search keeps 
 test.each([
   ['Li', 'Li'],
   ['li', 'Li'],
-  ['li ', undefined],
-  ['lisa', undefined],
+  ['li ', 'Li'],
+  ['lisa', 'Lisa'],
   ['IS', 'Lisa'],
   ['x', undefined],
 ])('a search for "%s" picks %s', (search, found) => {

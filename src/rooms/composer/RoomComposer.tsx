@@ -26,14 +26,13 @@ import { RoomAttachmentStrip } from './RoomAttachmentStrip';
 import { RoomFileNotices } from './RoomFileNotices';
 import { RoomMentionPicker } from './RoomMentionPicker';
 import { ROOM_MESSAGE_MAX_LENGTH } from './roomComposerContents';
-import { type RoomComposerModel, searchedName } from './roomComposerModel';
+import type { RoomComposerModel } from './roomComposerModel';
 import {
   roomFileBlockReason,
   roomReadOnlyKey,
   roomSendBlockReason,
   SEND_NOTICES,
 } from './roomComposerRules';
-import { typeInto } from './typeInto';
 import { UnsentInRoom } from './UnsentInRoom';
 import { useMentionCursor } from './useMentionCursor';
 import { type RoomComposerHandle, useRoomComposer } from './useRoomComposer';
@@ -133,7 +132,7 @@ function WritableComposer({ ref, accountId, roomId, isOpen, isShown, ...inputs }
         inputStyle={typography.body}
         value={state.text}
         selection={selection}
-        onChange={typeInto(composer)}
+        onChangeText={composer.change}
         onFocus={() => {
           onShowLatest({ animated: false });
           dictated.onFocus();
@@ -167,7 +166,6 @@ function WritableComposer({ ref, accountId, roomId, isOpen, isShown, ...inputs }
       {picker.isPresent && (
         <RoomMentionPicker
           visible={pickerOpen}
-          typedName={searchedName(state, members)?.name}
           members={members}
           currentUserId={accountId}
           onSelect={composer.pickMention}

@@ -17,7 +17,6 @@ test.each([
   [press('Enter'), 0, 0, null],
   [press('Enter'), 0, 5, { type: 'select' }],
   [press('Tab'), 0, 5, { type: 'select' }],
-  [press('Enter'), -1, 5, null],
   [press('Enter', { shiftKey: true }), 0, 5, null],
   [press('ArrowUp'), 0, 5, { type: 'move', index: 4 }],
   [press('ArrowDown'), 4, 5, { type: 'move', index: 0 }],

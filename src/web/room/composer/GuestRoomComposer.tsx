@@ -22,13 +22,12 @@ import { EnteredRoomMessages } from '@/rooms/composer/EnteredRoomMessages';
 import { RoomAttachmentCard } from '@/rooms/composer/RoomAttachmentCard';
 import { RoomFileNotices } from '@/rooms/composer/RoomFileNotices';
 import { RoomMentionPicker } from '@/rooms/composer/RoomMentionPicker';
-import { type RoomComposerModel, searchedName } from '@/rooms/composer/roomComposerModel';
+import type { RoomComposerModel } from '@/rooms/composer/roomComposerModel';
 import {
   roomFileBlockReason,
   roomSendBlockReason,
   SEND_NOTICES,
 } from '@/rooms/composer/roomComposerRules';
-import { typeInto } from '@/rooms/composer/typeInto';
 import { useFilesFromOutside } from '@/rooms/composer/useFilesFromOutside';
 import { useMentionCursor } from '@/rooms/composer/useMentionCursor';
 import { ErrorLine } from '@/ui/status/ErrorLine';
@@ -107,7 +106,7 @@ export function GuestRoomComposer(props: Props) {
         inputStyle={typography.body}
         value={state.text}
         selection={selection}
-        onChange={typeInto(composer)}
+        onChangeText={composer.change}
         onKeyPress={handleKey}
         placeholder={readOnly ? t('scoped_room_read_only') : sendAs}
         accessibilityLabel={sendAs}
@@ -147,7 +146,6 @@ export function GuestRoomComposer(props: Props) {
       {picker.isPresent && (
         <RoomMentionPicker
           visible={pickerOpen}
-          typedName={searchedName(state, members)?.name}
           members={members}
           currentUserId={currentUserId}
           onSelect={composer.pickMention}
