@@ -21,7 +21,6 @@ export interface RoomWritingView extends RoomSendPorts {
   maySend(recalled: Promise<false>): Promise<boolean>;
   /** Resolves once the text of the field can change without disturbing typing or a dictation. */
   whenFree(): Promise<void>;
-  onSent(): void;
 }
 
 interface Ports {
@@ -121,7 +120,6 @@ export function createRoomDelivery(ports: Ports) {
     if (end !== 'sent') return returnToField(end);
     isRenewed = false;
     setState({ entered: getState().entered.slice(1) });
-    for (const view of views) view.onSent();
   }
 
   function isShown(message: EnteredRoomMessage | undefined): boolean {

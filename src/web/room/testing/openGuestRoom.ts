@@ -38,6 +38,7 @@ export async function openGuestRoom(phone: string, roomId: string) {
     readOnly: false,
     conversation,
     members: conversation.getState().access?.members ?? [],
+    onShowLatest() {},
   });
   const composer = createGuestRoomComposer(roomId, guestId, inputs, async () => {});
   composer.start();
