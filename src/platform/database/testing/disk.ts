@@ -2,9 +2,9 @@ import type { DatabaseDriver, SqlValue } from '@/platform/database/types';
 
 /**
  * "full" can be read but not changed. "gone" can't be read either, as after the browser has deleted the
- * site's data. "misread" returns wrong data.
+ * site's data.
  */
-export type DiskState = 'good' | 'full' | 'gone' | 'misread';
+export type DiskState = 'good' | 'full' | 'gone';
 
 const WORKS_ON_FULL_DISK = /^\s*(SELECT|PRAGMA|BEGIN|ROLLBACK|SAVEPOINT|RELEASE)\b/i;
 
@@ -21,7 +21,6 @@ export function onDisk(driver: DatabaseDriver, state: () => DiskState): Database
       await driver.exec('ROLLBACK').catch(() => {});
       throw new Error('disk I/O error');
     }
-    if (state() === 'misread') throw new Error('database disk image is malformed');
     const isEnd = /^\s*COMMIT/i.test(sql);
     if (state() === 'full' && (isEnd || !(isInTransaction || WORKS_ON_FULL_DISK.test(sql)))) {
       if (isEnd) await driver.exec('ROLLBACK');
