@@ -186,27 +186,3 @@ test("another person's session can only be read, a deleted session is shown as d
   await words.click({ clickCount: 3 });
   expect(await page.evaluate(() => String(getSelection()).trim())).toBe('Half a thought');
 });
-
-test('several long unsent texts can all be read in place of a conversation that is gone', async () => {
-  const text = 'Buy bread\n'.repeat(20);
-  const drafts = [1, 2, 3, 4].map((n) => ({
-    path: `/${n}.md`,
-    name: `${n}.md`,
-    text,
-    origin: 'x',
-    sessionId: 'gone',
-  }));
-  const { page } = await openApp({
-    path: '/chat/gone',
-    signedIn: true,
-    height: 600,
-    stored: {
-      'vantorel:fileDrafts:v1': JSON.stringify({ [HOME.userId]: { [HOME.machineId]: drafts } }),
-    },
-  });
-  const cards = at(page, 'unsent-words');
-  await soon(() => cards.count()).toBe(4);
-  const heights = await cards.evaluateAll((all) => all.map(({ clientHeight }) => clientHeight));
-  expect(Math.min(...heights)).toBeGreaterThan(150);
-  await cards.last().getByText('Buy bread').scrollIntoViewIfNeeded();
-});

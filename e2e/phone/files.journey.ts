@@ -168,6 +168,7 @@ test.each(platforms)(
     phone.background();
     await phone.restart({ url });
     await openFiles();
+    await phone.press('file-entry-plan-md');
     expect((await phone.see('file-preview-draft')).text).toBe('first\nsecond\n你\n');
     await writeFile(onDisk, 'by an agent');
     await phone.press('file-preview-save-markdown');

@@ -8,7 +8,6 @@ import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
 import { chatWidth } from './chatWidth';
-import { UnsavedFiles } from './UnsavedFiles';
 import { UnsentWords } from './UnsentWords';
 
 /** Shown in place of the composer in somebody else's conversation. */
@@ -25,7 +24,6 @@ export function ReadOnlyBar({ chat, desktop }: { chat: Chat; desktop?: boolean }
     <View style={[styles.place, desktop && desktopChatFoot, { paddingBottom: bottom || 12 }]}>
       <ScrollView style={styles.unsent} contentContainerStyle={styles.unsentTexts}>
         <UnsentWords text={[...waiting, draft].filter(Boolean).join('\n\n')} />
-        <UnsavedFiles chat={chat} />
       </ScrollView>
       <View style={styles.bar} testID="chat-readonly-bar">
         <Icon name="eye-outline" size={18} tone="secondary" />

@@ -11,7 +11,7 @@ const LINES_IN_SIGHT = 7.5;
  * Text that the person has written and can no longer send. It is shown beside the notice that replaces
  * the composer, and can be selected and copied.
  */
-export function UnsentWords({ text, title }: { text: string; title?: string }) {
+export function UnsentWords({ text }: { text: string }) {
   const styles = useStyles();
   const { t } = useTranslation();
   const { body } = useChatFontSize().typography;
@@ -19,7 +19,7 @@ export function UnsentWords({ text, title }: { text: string; title?: string }) {
   return (
     <View style={styles.card} testID="unsent-words">
       <Text step="metadata" tone="secondary">
-        {title ?? t('composer_unsent_words')}
+        {t('composer_unsent_words')}
       </Text>
       <ScrollView
         nestedScrollEnabled

@@ -4,7 +4,6 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { Chat } from '@/chat/chat';
 import { chatWidth } from '@/chat/notices/chatWidth';
-import { UnsavedFiles } from '@/chat/notices/UnsavedFiles';
 import { UnsentWords } from '@/chat/notices/UnsentWords';
 import { WaitingMessages } from '@/chat/queue/WaitingMessages';
 import { desktopChatFoot } from '@/ui/desktop/workspaceMetrics';
@@ -75,7 +74,6 @@ export function SessionUnavailable({ chat, onBack, onLeave, desktop, notice }: P
         <WaitingMessages chat={chat} desktop={desktop} />
         <View style={[styles.words, desktop && desktopChatFoot, { paddingBottom: bottom || 12 }]}>
           <UnsentWords text={words} />
-          <UnsavedFiles chat={chat} />
         </View>
       </ScrollView>
     </>

@@ -1,18 +1,16 @@
 import { type Ref, useEffect, useImperativeHandle, useRef } from 'react';
-import { ScrollView, View } from 'react-native';
+import { View } from 'react-native';
 import type { FilePreviewRequest } from '@/files/preview/previewRequest';
 import { saveNativeBytes } from '@/files/transfer/saveToDevice';
 import { i18n } from '@/i18n/setup';
 import { alert, confirm } from '@/platform/dialogs';
-import { fileDrafts } from '@/storage/documents/fileDrafts';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel, useModelState } from '@/ui/useModel';
 import { useOnChange } from '@/ui/useOnChange';
 import { FolderView } from './FolderView';
-import { createFilePanel, draftsOfProject, type FilePanelInputs } from './filePanelModel';
+import { createFilePanel, type FilePanelInputs } from './filePanelModel';
 import { NoticeBar } from './NoticeBar';
 import { PreviewView } from './PreviewView';
-import { UnsavedTexts } from './UnsavedTexts';
 import { useDesktopFileDrop } from './useDesktopFileDrop';
 import { usePrompt } from './usePrompt';
 
@@ -56,11 +54,7 @@ export function FilePanel({
     { inputs, select: (state) => state.notice },
   );
   const isPreviewing = useModelState(panel.preview, ({ file }) => file !== null);
-  const { workDir, drafts } = inputs;
-  const folder = useModelState(panel.list, ({ home }) => home);
-  const unsaved = useModelState(fileDrafts, () =>
-    mayChange ? [] : draftsOfProject(drafts, folder),
-  );
+  const { workDir } = inputs;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies(workDir): the folder may become known late
   useEffect(() => void panel.showWorkDir(), [panel, workDir]);
@@ -99,11 +93,6 @@ export function FilePanel({
         </View>
         {isPreviewing && <PreviewView {...view} notice={bar} />}
       </View>
-      {unsaved.length > 0 && (
-        <ScrollView style={styles.unsaved} contentContainerStyle={styles.unsavedTexts}>
-          <UnsavedTexts drafts={unsaved} />
-        </ScrollView>
-      )}
       {promptDialog}
     </View>
   );
@@ -111,6 +100,4 @@ export function FilePanel({
 
 const useStyles = themedStyles((colors) => ({
   panel: { flex: 1, backgroundColor: colors.bg },
-  unsaved: { flexGrow: 0, maxHeight: '50%' },
-  unsavedTexts: { gap: 8, padding: 12 },
 }));

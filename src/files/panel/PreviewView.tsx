@@ -58,6 +58,7 @@ export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewPro
     download: {
       icon: 'download-outline',
       label: t('download'),
+      disabled: isEditing,
       onPress: () => downloads.downloadOpenFile(file),
     },
     close: { icon: 'close', label: t('close'), onPress: onClose },

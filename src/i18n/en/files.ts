@@ -33,13 +33,11 @@ export const files = {
   file_save_failed: 'Failed to save file',
   file_not_editable: '{{name}} cannot be edited: it is not UTF-8 text',
   file_changed_during_edit: 'This file has changed on the machine',
-  file_copy_lacks_unsaved: 'The downloaded copy will not contain your unsaved text in {{name}}.',
   file_changed_meanwhile:
     '{{name}} has changed on the machine since you began to edit it. Which version should stay?',
   file_deleted_meanwhile:
     '{{name}} is no longer on the machine. Keep your version and save it there again?',
   file_keep_mine: 'Keep mine',
-  file_unsaved_text: 'Your unsaved version of {{name}}',
   file_take_new: 'Use the new one',
 
   // References and selected text

@@ -49,11 +49,9 @@ export const files = {
   file_save_failed: '保存文件失败',
   file_not_editable: '{{name}} 不是 UTF-8 文本，无法编辑',
   file_changed_during_edit: '机器上的这个文件已更改',
-  file_copy_lacks_unsaved: '下载的副本不包含你在 {{name}} 中还没保存的文字。',
   file_changed_meanwhile: '在你编辑期间，机器上的 {{name}} 已被修改。保留哪个版本？',
   file_deleted_meanwhile: '机器上已经没有 {{name}}。是否保留你的版本并重新保存？',
   file_keep_mine: '保留我的版本',
-  file_unsaved_text: '你还没保存的 {{name}}',
   file_take_new: '使用新版本',
 
   // References and selected text
