@@ -200,8 +200,6 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     addExternalSession: (machineId: string, session: ExternalSession): void => {
       machines.get(machineId).daemon.externalSessions.push(session);
     },
-    /** The machine loses the conversation, as after an update that has not taken over its data. */
-    forgetConversation: (sessionId: string): void => daemonOf(sessionId).forget(sessionId),
     /** With "machine", messages get a new id on this machine. Otherwise they keep the client's id. */
     setMessageIds: (machineId: string, ids: 'client' | 'machine'): void => {
       machines.get(machineId).daemon.messageIds = ids;

@@ -21,8 +21,6 @@ interface Card {
   /** Whether the card can be deleted and moved to the front. True by default. */
   canDelete?: boolean;
   canPromote?: boolean;
-  /** Whether the message was deleted here, and the machine has not confirmed this yet. */
-  isLeaving?: boolean;
 }
 
 interface QueuedMessagePanelProps {
@@ -129,8 +127,8 @@ function QueuedRow({ card, action, isSettled, ...panel }: RowProps) {
         <QueueButton
           kind="delete"
           accessibilityLabel={t('queue_delete_with_summary', { summary })}
-          busy={running === 'delete' || card.isLeaving}
-          waits={!!action || !!card.isLeaving}
+          busy={running === 'delete'}
+          waits={!!action}
           disabled={!isSettled}
           onPress={() => panel.onDelete(card.id)}
         />
@@ -149,7 +147,7 @@ function QueuedRow({ card, action, isSettled, ...panel }: RowProps) {
           {card.text}
         </Text>
       </Pressable>
-      {!waitsHere && !card.isLeaving && card.canPromote !== false ? (
+      {!waitsHere && card.canPromote !== false ? (
         <QueueButton
           kind="promote"
           accessibilityLabel={t('send')}

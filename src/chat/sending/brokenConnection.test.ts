@@ -182,5 +182,6 @@ it('an agent that has answered during a break of the connection does not seem to
   control.setStartDelay(machineId, 60_000);
   await chat.say('Next');
   await chat.agentStop.handleAbort();
+  await phone.pass(1000);
   expect([received(), control.queued('a'), chat.text()]).toEqual([['Go'], [], 'Next']);
 });

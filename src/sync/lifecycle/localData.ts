@@ -16,7 +16,6 @@ import { clearAllReasoningEffortPreferences } from '@/storage/documents/reasonin
 import { clearAllChatScrollPositions } from '@/storage/documents/scrollPositions';
 import { UNSENT_WRITING } from '@/storage/documents/unsentWriting';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
-import { abandonUnansweredMessages } from '@/sync/outbound/abandonUnansweredMessages';
 import { clearAllAttachmentPreviewCaches } from '@/sync/previews/attachmentPreviews';
 import { getRelayManager } from '@/sync/relay/relayRegistry';
 
@@ -101,7 +100,6 @@ export function clearAccountWritings(accountId: string): void {
  * device.
  */
 export async function resetPersonalCaches(): Promise<void> {
-  await abandonUnansweredMessages();
   await Promise.all([clearAllChatScrollPositions(), clearAllReasoningEffortPreferences()]);
   emptyPersonalStores();
 }

@@ -33,8 +33,6 @@ function start(answer: () => Promise<DurableMessageStatus>) {
     store,
     isActive: () => app.isActive,
     isCatchingUp: () => false,
-    syncBody: async () => {},
-    onLoss: async () => {},
     queryStatus() {
       app.askedAt.push((Date.now() - startedAt) / 1000);
       return answer();
