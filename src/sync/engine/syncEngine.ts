@@ -226,6 +226,7 @@ export class SyncEngine {
 
   /** Like `refreshMachines`, but fails without an answer, for a screen that waits for the list. */
   async reloadMachines(): Promise<void> {
+    this.machines.searchAgain();
     try {
       const list = await this.machines.fetchList();
       await this.open();
