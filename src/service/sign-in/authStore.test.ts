@@ -183,6 +183,16 @@ test('the keychain contains only the tokens, which are ignored without the match
   expect([...documents.held.values()].join()).not.toMatch(/a1|r1/);
   expect(await restarted(split)).toMatchObject({ token: 'a1', refreshToken: 'r1', user });
 
+  // The app is closed between the two writes of renewed tokens. The service accepts no others from now on.
+  documents.failures.setItem = 1;
+  const renewed = JSON.stringify({ token: 'a2', refreshToken: 'r2', user });
+  await expect(split.setItem('vantorel_auth', renewed)).rejects.toThrow();
+  expect(await restarted(split)).toMatchObject({ refreshToken: 'r2', user });
+
+  // An iPhone keeps the keychain when the app is deleted and installed again.
+  const reinstalled = createKeychainAuthStorage(keychain, disk());
+  expect((await restarted(reinstalled)).isAuthenticated).toBe(false);
+
   // The app is closed between the two writes of another account's sign-in.
   documents.failures.setItem = 1;
   const bens = JSON.stringify({ token: 'b1', refreshToken: 's1', user: ben });
