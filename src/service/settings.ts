@@ -17,7 +17,7 @@ export const SERVERS = {
   global: { url: SERVICE_URL, host: hostOf(SERVICE_URL) },
 } as const;
 
-/** An earlier address of the service, which is still stored on some phones. */
+/** An earlier address of the service. A phone that has stored it uses the present one. */
 export const FORMER_SERVER_HOST = 'api.vantorel.example';
 
 /** The public website, for example with the privacy page. */
