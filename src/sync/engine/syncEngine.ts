@@ -478,7 +478,7 @@ export class SyncEngine {
 
   /**
    * Deletes the stored sessions and conversations if they were written with another cache version. If no version
-   * is stored, this is the first start or the first after a sign-out.
+   * is stored, the database is new or was emptied, and all that it has was fetched since then.
    */
   private async ensureCacheVersion(): Promise<void> {
     const { store, onPersonalDataReset } = this.options;
