@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { Chat } from '@/chat/chat';
 import { desktopChatFoot } from '@/ui/desktop/workspaceMetrics';
@@ -22,9 +22,7 @@ export function ReadOnlyBar({ chat, desktop }: { chat: Chat; desktop?: boolean }
   if (!ownerName) return null;
   return (
     <View style={[styles.place, desktop && desktopChatFoot, { paddingBottom: bottom || 12 }]}>
-      <ScrollView style={styles.unsent} contentContainerStyle={styles.unsentTexts}>
-        <UnsentWords text={[...waiting, draft].filter(Boolean).join('\n\n')} />
-      </ScrollView>
+      <UnsentWords text={[...waiting, draft].filter(Boolean).join('\n\n')} />
       <View style={styles.bar} testID="chat-readonly-bar">
         <Icon name="eye-outline" size={18} tone="secondary" />
         <Text step="secondary" tone="secondary" style={styles.text}>
@@ -36,10 +34,7 @@ export function ReadOnlyBar({ chat, desktop }: { chat: Chat; desktop?: boolean }
 }
 
 const useStyles = themedStyles((colors) => ({
-  place: { ...chatWidth, flexShrink: 1, gap: 8, paddingHorizontal: 12 },
-  // Room for one long text and the edge of the next one, so that the conversation stays in sight.
-  unsent: { flexGrow: 0, maxHeight: 264 },
-  unsentTexts: { gap: 8 },
+  place: { ...chatWidth, flexShrink: 1, gap: 8, paddingHorizontal: 12, paddingTop: 8 },
   bar: {
     flexDirection: 'row',
     alignItems: 'center',

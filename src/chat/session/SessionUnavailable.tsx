@@ -82,5 +82,5 @@ export function SessionUnavailable({ chat, onBack, onLeave, desktop, notice }: P
 
 const styles = StyleSheet.create({
   unsent: { flexGrow: 0 },
-  words: { ...chatWidth, gap: 8, paddingHorizontal: 12, paddingTop: 8 },
+  words: { ...chatWidth, paddingHorizontal: 12, paddingTop: 8 },
 });
