@@ -120,9 +120,15 @@ const KINDS: Record<string, Kind> = {
   },
   file: {
     async open({ phone: { app }, service, machine }) {
-      const drafts = app.fileDraftsOf(userId, machineId);
+      const draftOf = app.fileDraftsOf(userId, machineId);
       const panel = app.createFilePanel(
-        () => ({ ...machine, workDir: '', drafts, findFile: async () => '', onInsertRef: nothing }),
+        () => ({
+          ...machine,
+          workDir: '',
+          draftOf,
+          findFile: async () => '',
+          onInsertRef: nothing,
+        }),
         {
           t: ((key: string) => key) as TFunction,
           alert: nothing,

@@ -82,17 +82,15 @@ export function FilePanel({
   const bar = notice && <NoticeBar {...notice} testID="download-status-banner" />;
   return (
     <View ref={target} style={styles.panel}>
-      <View style={styles.panel}>
-        {/* The list stays mounted below an open file, so that it keeps its scroll position. */}
-        <View
-          aria-hidden={isPreviewing}
-          style={styles.panel}
-          testID={isPreviewing ? undefined : 'file-browser-panel'}
-        >
-          <FolderView {...view} isCovered={isPreviewing} notice={!isPreviewing && bar} />
-        </View>
-        {isPreviewing && <PreviewView {...view} notice={bar} />}
+      {/* The list stays mounted below an open file, so that it keeps its scroll position. */}
+      <View
+        aria-hidden={isPreviewing}
+        style={styles.panel}
+        testID={isPreviewing ? undefined : 'file-browser-panel'}
+      >
+        <FolderView {...view} isCovered={isPreviewing} notice={!isPreviewing && bar} />
       </View>
+      {isPreviewing && <PreviewView {...view} notice={bar} />}
       {promptDialog}
     </View>
   );

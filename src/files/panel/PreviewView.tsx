@@ -58,6 +58,7 @@ export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewPro
     download: {
       icon: 'download-outline',
       label: t('download'),
+      // The downloaded copy would lack the unsaved text.
       disabled: isEditing,
       onPress: () => downloads.downloadOpenFile(file),
     },

@@ -30,9 +30,9 @@ export async function panelWith(
     send: holding(machine.send),
     change: (request, proof) => machine.change((send) => request(holding(send)), proof),
   };
-  const drafts = fileDraftsOf('u', world.service.folder);
+  const draftOf = fileDraftsOf('u', world.service.folder);
   const findFile = async (paths: readonly string[]) => paths.find(existsSync) ?? paths[0] ?? '';
-  const inputs = { ...access, workDir: '', drafts, onInsertRef: vi.fn(), findFile, ...given };
+  const inputs = { ...access, workDir: '', draftOf, onInsertRef: vi.fn(), findFile, ...given };
   /** The button to press in each alert. */
   const choices: string[] = [];
   const alert = vi.fn<Dialogs['alert']>((_title, _message, buttons) => {

@@ -16,7 +16,7 @@ export type UnsentKey =
   | 'vantorel:scheduleDrafts:v1';
 
 /**
- * For each account, the values by the id of what they belong to, for example a session or a machine. A document
+ * For each account, the values by the id of what they belong to, for example a session or a file. A document
  * is never changed in place: each change returns a new object. An account without values has no entry.
  */
 export type AccountDocument<Value> = Readonly<Record<string, Readonly<Record<string, Value>>>>;

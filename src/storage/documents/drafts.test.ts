@@ -65,13 +65,13 @@ test('a document that is too large for the disk does not keep the others from be
     if (values.has('vantorel:fileDrafts:v1')) throw new DOMException('full', 'QuotaExceededError');
     await setItems(values);
   });
-  const files = fileDraftsOf('u', 'machine');
-  files.save({ path: '/w/a', name: 'a', text: 'long', origin: 'o' });
+  const fileDraft = fileDraftsOf('u', 'machine')('/w/a');
+  fileDraft.save({ text: 'long', origin: 'o' });
   saveChatDraft('u', 's', { text: 'typed', attachments: [] });
   await flushChatOutboundStorage();
   expect(await getItem('vantorel:chatDrafts:v2')).toContain('typed');
   write.mockRestore();
-  files.remove('/w/a');
+  fileDraft.remove();
 });
 
 test('a room draft is kept while it has a text or files; mentions alone are not enough', () => {

@@ -37,7 +37,7 @@ async function openPanel({ phone, service }: World) {
   const inputs = {
     ...app.accessTo(() => machineId, app.accountRuntime),
     workDir: '~',
-    drafts: app.fileDraftsOf(userId, machineId),
+    draftOf: app.fileDraftsOf(userId, machineId),
     findFile: async () => '',
     onInsertRef() {},
   };
