@@ -69,6 +69,13 @@ export function createFileEditor(ports: FileEditorPorts) {
     if (draft.get()?.text === text) draft.remove();
   }
 
+  /** Ends editing and discards the changes. */
+  function end(): void {
+    const { file } = getState();
+    if (file) draftOf(file.path).remove();
+    setState({ text: null });
+  }
+
   async function read({ path }: NamedFile): Promise<Version> {
     const bytes = await readRemoteFileBytes(send, path);
     return { digest: await sha256Hex(bytes), text: editableText(bytes) };
@@ -153,6 +160,7 @@ export function createFileEditor(ports: FileEditorPorts) {
   return {
     ...readable(store),
     isChanged,
+    end,
 
     /** Resolves when the file is neither being read nor saved. */
     whenIdle: () => lastTask,
@@ -172,6 +180,9 @@ export function createFileEditor(ports: FileEditorPorts) {
 
     /** Called with the text that the open file now has on the machine. */
     async compare(current: string): Promise<void> {
+      const { text, busy } = getState();
+      // Nothing is unsaved. For example, the app was closed after a save, but before the machine's answer arrived.
+      if (text === current && !busy) return end();
       const compared = origin;
       const digest = await sha256Hex(current);
       if (origin === compared) setState({ isOutdated: digest !== compared.digest });
@@ -196,13 +207,6 @@ export function createFileEditor(ports: FileEditorPorts) {
       if (!file || text === null) return;
       setState({ text: withFieldText(text, edited, origin.text ?? text) });
       keepOnDevice(file);
-    },
-
-    /** Ends editing and discards the changes. */
-    end(): void {
-      const { file } = getState();
-      if (file) draftOf(file.path).remove();
-      setState({ text: null });
     },
 
     /** Saves the text. A call during a running save waits for the result of that save. */
