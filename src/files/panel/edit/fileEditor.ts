@@ -181,8 +181,9 @@ export function createFileEditor(ports: FileEditorPorts) {
     /** Called with the text that the open file now has on the machine. */
     async compare(current: string): Promise<void> {
       const { text, busy } = getState();
-      // Nothing is unsaved. For example, the app was closed after a save, but before the machine's answer arrived.
-      if (text === current && !busy) return end();
+      const isDraft = origin.text === null;
+      // The file already has the draft's text. For example, the app was closed before the answer to a save arrived.
+      if (isDraft && text === current && !busy) return end();
       const compared = origin;
       const digest = await sha256Hex(current);
       if (origin === compared) setState({ isOutdated: digest !== compared.digest });
