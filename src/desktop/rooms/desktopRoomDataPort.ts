@@ -253,6 +253,12 @@ export const desktopRoomDataPort = {
   },
 };
 
+/** Asks the service, while `readMembers` reads the host's copy. */
+async function fetchMembers(roomId: string): Promise<RoomMember[]> {
+  const answer = await command.account('room.members.list', { roomId });
+  return readOrFail(answer, memberOf('memberships', allOf(readMember)));
+}
+
 /** The host's operations for one account's open conversation. */
 export function bindDesktopRoomConversationPort(accountId: string) {
   checkId('accountId', accountId);
@@ -260,6 +266,7 @@ export function bindDesktopRoomConversationPort(accountId: string) {
   return {
     getRoom: (roomId: string) => readRoom(accountId, roomId),
     listMembers: (roomId: string) => readMembers(accountId, roomId),
+    fetchMembers,
     listMessages: (roomId: string, page: RoomMessageQuery) => readMessages(accountId, roomId, page),
     sendMessage,
     updateReadState,

@@ -1,9 +1,6 @@
-import { untilAnswered } from '@/model/async/untilAnswered';
 import type { RoomMember } from '@/model/room/room';
 import { lastingModels } from '@/model/screen/lastingModels';
 import type { RoomConversation } from '@/rooms/conversation/roomConversationState';
-import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
-import { patientRoomClient } from '@/sync/account/clients/patientRoomClient';
 import { createVoiceDraft, type VoiceDraftPorts } from '@/voice/dictation/voiceDraft';
 import { openRoomWriting } from './openRoomWriting';
 import { ROOM_MESSAGE_MAX_LENGTH } from './roomComposerContents';
@@ -58,8 +55,7 @@ export const openRoomComposer = (
         openWriting: () => openRoomWriting(accountId, roomId),
         // The conversation has new members a moment before its screen passes them on.
         situation: () => ({ ...latest(), members: latest().conversation.getState().members }),
-        fetchMembers: () =>
-          untilAnswered(() => patientRoomClient().listMembers(roomId), whileSameAccount()),
+        currentMembers: () => latest().conversation.currentMembers(),
         ...consent,
         maxLength: ROOM_MESSAGE_MAX_LENGTH,
         createDictation: (target) =>

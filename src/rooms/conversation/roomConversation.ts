@@ -13,7 +13,7 @@ import { roomMembership } from '@/model/room/roomMembership';
 import { ABOVE_ANY_ROOM, isAfterRoomSequence as isAfter } from '@/model/room/roomSequence';
 import { NEWEST_PATIENCE_MS } from '@/model/room/roomWindow';
 import { readable } from '@/model/screen/screenModel';
-import { endAll } from '@/model/screen/whenever';
+import { endAll, until } from '@/model/screen/whenever';
 import { keptIfEqual } from '@/model/value/deepEqual';
 import { followListedRoom, type ListedRoom } from '@/rooms/listedRoom';
 import { contextOf, type RoomContext, storeFetchedRoom } from '@/rooms/storedRoom';
@@ -189,10 +189,10 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
 
   async function refreshContext(): Promise<void> {
     const context = await fetchRoomContext(ports);
-    showContext(context);
     // Don't store the room again if it was deleted from the phone during the request.
     const onlyIfStored = hasFetchedRoom || !isOpen();
     hasFetchedRoom = true;
+    showContext(context);
     await storeFetchedRoom(store, accountId, context, { onlyIfStored }).catch(() => {});
     isStored = true;
   }
@@ -361,6 +361,13 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     },
 
     loadOlderMessages,
+
+    async currentMembers() {
+      // After failures, the next repetition may be minutes away.
+      if (!hasFetchedRoom) void loop.request();
+      await until(shown, () => hasFetchedRoom);
+      return shown.getState().members;
+    },
 
     async sendMessage(body) {
       checkAccount();

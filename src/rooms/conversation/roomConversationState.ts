@@ -39,6 +39,11 @@ export interface RoomConversation extends ScreenModel<RoomConversationState> {
   /** Loads the room. Screens call this for a retry after a failure. Never rejects. */
   loadInitial(): Promise<void>;
   loadOlderMessages(): Promise<void>;
+  /**
+   * Waits until the service has sent the members once since the room was opened. The members in the state may be stored
+   * ones before that, and lack somebody who has joined while the app was closed.
+   */
+  currentMembers(): Promise<readonly RoomMember[]>;
   /** Resolves once the service has the message, even if the conversation was closed meanwhile. */
   sendMessage(body: RoomMessageDraft): Promise<RoomMessage>;
   /**

@@ -5,10 +5,17 @@ import type { RoomConversation } from '@/rooms/conversation/roomConversationStat
 import { accountDictationPorts } from '@/voice/dictation/accountDictationPorts';
 import { appMicrophone as microphone } from '@/voice/dictation/testing/scriptedMicrophone';
 
-/** The composer of an account in a room, for a person who gives every consent. */
-export function composerOf(accountId: string, roomId: string, conversation: RoomConversation) {
+const agree = async () => true;
+
+/** The composer of an account in a room. `askConsent` is the person's answer to the question about AI. */
+export function composerOf(
+  accountId: string,
+  roomId: string,
+  conversation: RoomConversation,
+  askConsent = agree,
+) {
   const ports = {
-    askConsent: async () => true,
+    askConsent,
     dictation: { ...accountDictationPorts, ...microphone.ports },
   };
   const composer = openRoomComposer(accountId, roomId, ports, () => ({
@@ -22,9 +29,9 @@ export function composerOf(accountId: string, roomId: string, conversation: Room
 }
 
 /** Opens a room like its screen, visible and at the newest message. */
-export function openRoom(accountId: string, roomId: string) {
+export function openRoom(accountId: string, roomId: string, askConsent = agree) {
   const conversation = createRoomConversation(accountRoomPorts(accountId, roomId));
-  const composer = composerOf(accountId, roomId, conversation);
+  const composer = composerOf(accountId, roomId, conversation, askConsent);
   conversation.start?.();
   conversation.setActive(true);
   composer.start();

@@ -13,7 +13,11 @@ interface HostRequest {
 }
 
 /** Opens a room as the desktop's screen does, with the page host in the same process. */
-export function openDesktopRoom(accountId: string, roomId: string) {
+export function openDesktopRoom(
+  accountId: string,
+  roomId: string,
+  askConsent?: () => Promise<boolean>,
+) {
   Object.assign(globalThis, {
     vantorelDesktop: {
       account: {
@@ -34,7 +38,7 @@ export function openDesktopRoom(accountId: string, roomId: string) {
     onNetworkReturn: () => () => {},
     requestSync: async () => {},
   });
-  const composer = composerOf(accountId, roomId, conversation);
+  const composer = composerOf(accountId, roomId, conversation, askConsent);
   conversation.start?.();
   composer.start();
   return {

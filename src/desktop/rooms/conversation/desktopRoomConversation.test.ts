@@ -34,6 +34,7 @@ async function open(count: number) {
       membershipId: 'me' as string | null,
     })),
     listMembers: vi.fn(async (): Promise<RoomMember[]> => []),
+    fetchMembers: vi.fn(async (): Promise<RoomMember[]> => []),
     // Returns new objects each time, as a bridge does.
     listMessages: vi.fn(async (_: string, { before = '', limit = 0 }) => {
       const below = stored.filter(({ sequence }) => BigInt(sequence) < BigInt(before));

@@ -6,6 +6,7 @@ import {
 import { listAnswers } from '@/model/account/listAnswers';
 import { currentOnly } from '@/model/async/currentOnly';
 import { delay } from '@/model/async/delay';
+import { untilAnswered } from '@/model/async/untilAnswered';
 import { hasAnswered } from '@/model/failure/apiErrorStatus';
 import type {
   Room,
@@ -77,6 +78,8 @@ export function createDesktopRoomConversation(
   /** Whether the host's copy has changed since the running refresh began. */
   let isRevised = false;
   let mustReadMembers = true;
+  /** Whether the service itself has sent the members since the start. The host's copy may be older. */
+  let hasFetchedMembers = false;
   let membershipId: string | null | undefined;
   let stop = () => {};
   let schedule: (work: 'refresh' | 'older') => Promise<void> = async () => {};
@@ -192,6 +195,7 @@ export function createDesktopRoomConversation(
       const isWanted = () => isLatest() && ports.isSignedIn();
       isOpen = isWanted;
       mustReadMembers = true;
+      hasFetchedMembers = false;
       roomMessages.open();
       shown.setState({ loadingOlder: false });
       const loop = replicaLoop<'refresh' | 'older'>({
@@ -242,6 +246,15 @@ export function createDesktopRoomConversation(
     stop: () => stop(),
 
     loadOlderMessages,
+
+    async currentMembers(): Promise<readonly RoomMember[]> {
+      if (!hasFetchedMembers) {
+        const members = await untilAnswered(() => client.fetchMembers(roomId), ports.isSignedIn);
+        showContext(shown.getState().room, members);
+        hasFetchedMembers = true;
+      }
+      return shown.getState().members;
+    },
 
     /** The message is still sent if the person leaves the conversation meanwhile. */
     async sendMessage(body: RoomMessageDraft): Promise<RoomMessage> {

@@ -78,6 +78,7 @@ export function createGuestRoomComposer(
       };
     },
     situation: () => ({ members: inputs().members, offline: inputs().readOnly }),
+    currentMembers: async () => inputs().members,
     askConsent: () => askAccountForAiDataConsent(guestId, 'room', () => isOpen),
     maxLength: GUEST_ROOM_MESSAGE_MAX_LENGTH,
     createDictation: () => noDictation,
