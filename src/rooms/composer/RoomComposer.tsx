@@ -166,10 +166,11 @@ function WritableComposer({ ref, accountId, roomId, isOpen, isShown, ...inputs }
       {picker.isPresent && (
         <RoomMentionPicker
           visible={pickerOpen}
+          text={state.text}
           members={members}
           currentUserId={accountId}
           onSelect={composer.pickMention}
-          onClose={composer.leavePicker}
+          onClose={composer.closePicker}
           onDismiss={picker.onDismiss}
         />
       )}

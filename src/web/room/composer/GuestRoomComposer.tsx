@@ -146,10 +146,11 @@ export function GuestRoomComposer(props: Props) {
       {picker.isPresent && (
         <RoomMentionPicker
           visible={pickerOpen}
+          text={state.text}
           members={members}
           currentUserId={currentUserId}
           onSelect={composer.pickMention}
-          onClose={composer.leavePicker}
+          onClose={composer.closePicker}
           onDismiss={picker.onDismiss}
         />
       )}
