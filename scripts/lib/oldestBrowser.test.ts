@@ -4,6 +4,7 @@ import { findTooNew } from './oldestBrowser.mjs';
 test.each([
   ['a.replace(/(?<!x)y/, "")', true],
   ['new RegExp("(?<=x)y")', true],
+  ['/[\\p{L}--[a-z]]/v.exec(a)', true],
   ['class A { static { f(); } }', true],
   ['a ??= b', true],
   ['class A { #b; c = (a) => a?.#b; }', true],
