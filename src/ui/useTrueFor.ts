@@ -2,9 +2,9 @@ import { useEffect, useState } from 'react';
 
 /**
  * Tells how long a condition has been true without a break. Returns the largest of `steps` (milliseconds)
- * that has passed, or 0. Pass a constant as `steps`, because a new array restarts the time.
+ * that has passed, or 0. Another true value restarts the time. So does a new array: pass a constant as `steps`.
  */
-export function useTrueFor(condition: boolean, steps: readonly number[]): number {
+export function useTrueFor(condition: unknown, steps: readonly number[]): number {
   const [passed, setPassed] = useState(0);
   useEffect(() => {
     if (!condition) return;

@@ -28,8 +28,8 @@ const JOINS_WITHIN_MS = [30_000];
 
 export function MachinesScreen() {
   const { t } = useTranslation();
-  const isPaired = !!useLocalSearchParams<{ paired?: string }>().paired;
-  const isLate = useTrueFor(isPaired, JOINS_WITHIN_MS) > 0;
+  const { paired } = useLocalSearchParams<{ paired?: string }>();
+  const isLate = useTrueFor(paired, JOINS_WITHIN_MS) > 0;
   const goBack = useGoBack();
   const machines = useMachinesStore((state) => state.machines);
   const loading = useMachinesStore((state) => state.loading);
@@ -51,7 +51,7 @@ export function MachinesScreen() {
   const view = resolveMachineListSurfaceState({
     ...state,
     machineCount,
-    loading: loading || (isPaired && !isLate),
+    loading: loading || (!!paired && !isLate),
     remoteResolved,
   });
   const add = machineCount > 0 && view !== 'forbidden' && (
