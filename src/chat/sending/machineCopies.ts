@@ -1,5 +1,4 @@
 import type { ChatSession } from '@/chat/session/chatSession';
-import { noteRecalledMessage } from '@/storage/documents/recalledMessages';
 import { ChatSendRejectedError } from '@/sync/outbound/chatSendErrors';
 import {
   MessageStatusRefusedError,
@@ -15,16 +14,6 @@ export function createMachineCopies(chat: ChatSession, { advance }: CachedMessag
   const { sessionId } = chat;
   /** How often in a row the machine has refused to report a message's status. By message id. */
   const refusedQuestions = new Map<string, number>();
-
-  /**
-   * To be called when the person takes back a message that the machine may have. `lateArrivals.ts` then makes the machine
-   * delete the message, or stop its run.
-   */
-  function noteRecalled(id: string, queueMessageId?: string): void {
-    const { machineId } = chat.getState();
-    if (machineId)
-      noteRecalledMessage(chat.accountId, id, { sessionId, machineId, queueMessageId });
-  }
 
   /**
    * Whether a message that may have reached the machine counts as refused after this error: the machine has refused the
@@ -53,7 +42,6 @@ export function createMachineCopies(chat: ChatSession, { advance }: CachedMessag
   }
 
   return {
-    noteRecalled,
     isRefusal,
     isMissing,
     /** For a message that has left the cache. */

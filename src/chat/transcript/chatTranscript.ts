@@ -11,6 +11,7 @@ import type { RunPhase } from '@/model/session/session';
 import { useChatStore } from '@/model/stores/chatStore';
 import { deepEqual } from '@/model/value/deepEqual';
 import { lostRunOf, subscribeLostRuns } from '@/storage/documents/lostRuns';
+import { recalledMessages, subscribeRecalledMessages } from '@/storage/documents/recalledMessages';
 import { withoutPendingCardMessages } from '@/sync/outbound/pendingCards';
 import type { ImageAttachment } from '@/sync/previews/imagePreview';
 import { withFailedRuns, withLostRuns } from './failedRuns';
@@ -100,7 +101,12 @@ export function createChatTranscript(
     const drawn = new Map(before.map((message) => [message.id, message]));
     const cards = queue.getState().controllablePending;
     const { queue: waiting, isTyping } = useChatStore.getState();
-    const rows = withoutPendingCardMessages(withoutQueueShadows(stored, waiting, cards), cards);
+    // The text of a stopped message is back in the composer, even if its machine has not deleted the message yet.
+    const recalled = new Set(recalledMessages(accountId).map(([id]) => id));
+    const rows = withoutPendingCardMessages(
+      withoutQueueShadows(stored, waiting, cards),
+      cards,
+    ).filter(({ id, status }) => status !== 'sending' || !recalled.has(id));
     const lost = lostRunOf(accountId, sessionId);
     const turns = withLostRuns(withFailedRuns(rows, stored), lost, isTyping, t('chat_run_lost'));
     const messages = decorateMessagesWithWeChatRpaPendingReplies(
@@ -151,7 +157,8 @@ export function createChatTranscript(
     ...readable(store),
     start(): void {
       const lostRuns = { subscribe: subscribeLostRuns };
-      const sources = [useChatStore, chat, history, queue, toolDetails, lostRuns];
+      const recalled = { subscribe: subscribeRecalledMessages };
+      const sources = [useChatStore, chat, history, queue, toolDetails, lostRuns, recalled];
       end = endAll(...sources.map((source) => source.subscribe(drawSoon)));
     },
     stop(): void {

@@ -112,12 +112,12 @@ describe('run phase', () => {
   const ago = (ms: number) => new Date(Date.now() - ms).toISOString();
 
   it('is "thinking" after a message was sent, until the agent has reported its run', () => {
-    store().startPendingRun('m1');
+    store().startPendingRun({ id: 'm1', role: 'user', ts: 1, content: 'Go' });
     store().restoreRunPhase(null);
     expect(store()).toMatchObject({ isTyping: true, currentRunId: PENDING_CHAT_RUN_ID });
 
     store().restoreRunPhase({ runId: 'r1', runPhase: 'tool_running', updatedAt: ago(0) });
-    store().startPendingRun('m1');
+    store().startPendingRun({ id: 'm1', role: 'user', ts: 1, content: 'Go' });
     store().clearPendingRun();
     expect(store()).toMatchObject({ runPhase: 'tool_running', isTyping: true, currentRunId: 'r1' });
   });

@@ -26,7 +26,7 @@ interface ChatState {
   isTyping: boolean;
   currentRunId: string | null;
   /** While the run's id is `PENDING_CHAT_RUN_ID`: the message that the agent will begin with. */
-  pendingMessageId: string | null;
+  pendingMessage: ChatMessage | null;
   queue: ChatQueueSnapshot | null;
   /** Whether there may be older messages. */
   hasMore: boolean;
@@ -56,7 +56,7 @@ interface ChatActions {
   setHasMore: (hasMore: boolean) => void;
   setLoading: (loading: boolean) => void;
   setSessionLoadFailed: (sessionLoadFailed: boolean) => void;
-  startPendingRun: (messageId: string) => void;
+  startPendingRun: (message: ChatMessage) => void;
   clearPendingRun: () => void;
   restoreRunPhase: (activity: SessionActivity | null | undefined) => void;
   clear: () => void;
@@ -70,7 +70,7 @@ const INITIAL_STATE: ChatState = {
   runPhase: 'idle',
   isTyping: false,
   currentRunId: null,
-  pendingMessageId: null,
+  pendingMessage: null,
   queue: null,
   hasMore: true,
   loading: false,
@@ -160,7 +160,7 @@ export const useChatStore = create<ChatStore>()((set) => {
     setLoading: (loading) => set({ loading }),
     setSessionLoadFailed: (sessionLoadFailed) => set({ sessionLoadFailed }),
 
-    startPendingRun: (messageId) =>
+    startPendingRun: (message) =>
       set((state) => {
         const { runPhase, currentRunId, isTyping } = state;
         const isPending = currentRunId === PENDING_CHAT_RUN_ID;
@@ -171,7 +171,7 @@ export const useChatStore = create<ChatStore>()((set) => {
           ...inPhase('thinking'),
           currentRunId: PENDING_CHAT_RUN_ID,
           // The agent takes up the messages in order, so the first one stays.
-          pendingMessageId: isPending ? state.pendingMessageId : messageId,
+          pendingMessage: isPending ? state.pendingMessage : message,
         };
       }),
 

@@ -7,6 +7,10 @@ export interface RecalledMessage {
   machineId: string;
   /** The message's id in the machine's queue. If this is missing, the message has its own id there. */
   queueMessageId?: string;
+  /** Whether the message was stopped, so that its text is back in the composer. */
+  isStopped?: boolean;
+  /** Whether the machine has answered the request with the message since. */
+  isAnswered?: boolean;
   /** Epoch milliseconds, by this device's clock. */
   recalledAt: number;
 }
@@ -15,6 +19,8 @@ const readRecalled = read.record<RecalledMessage>({
   sessionId: read.id,
   machineId: read.id,
   queueMessageId: read.text,
+  isStopped: read.flag,
+  isAnswered: read.flag,
   recalledAt: read.needed(read.number),
 });
 
@@ -39,6 +45,13 @@ export const noteRecalledMessage = (
   recalled.update((document) =>
     withNote(document, accountId, id, { ...place, recalledAt: Date.now() }),
   );
+
+/** To be called when a machine has answered the request with a message. The message need not be taken back. */
+export function noteAnswer(accountId: string, id: string): void {
+  const entry = recalled.entry(accountId, id);
+  const message = entry.get();
+  if (message) entry.save({ ...message, isAnswered: true });
+}
 
 export const forgetRecalledMessage = (accountId: string, id: string): void =>
   recalled.entry(accountId, id).remove();

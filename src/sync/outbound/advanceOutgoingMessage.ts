@@ -1,6 +1,6 @@
 import type { ChatStore } from '@/model/stores/chatStore';
 import {
-  getKeptChatMessages,
+  getChatOutboundMessages,
   removeChatOutboundMessage,
   saveChatOutboundMessage,
 } from '@/storage/documents/chatOutbound';
@@ -29,7 +29,7 @@ export function advanceOutgoingMessage(
   event: OutgoingMessageEvent,
   giveBack?: (message: OutgoingMessage) => void,
 ): void {
-  const cached = getKeptChatMessages(accountId, sessionId).find((entry) => entry.id === id);
+  const cached = getChatOutboundMessages(accountId, sessionId).find((entry) => entry.id === id);
   const { message, effects } = stepOutgoingMessage(cached ?? null, event, Date.now());
 
   for (const effect of effects) if (effect.type === 'restoreComposer') giveBack?.(effect.message);

@@ -79,7 +79,7 @@ async function send(...place: Parameters<typeof write>): Promise<void> {
 
 /** Notes that the person's messages in this session may return to the composer. */
 function noteReturning({ phone: { app } }: World, { returned }: Memory, sessionId: string): void {
-  for (const { content } of app.getKeptChatMessages(HOME.userId, sessionId))
+  for (const { content } of app.getChatOutboundMessages(HOME.userId, sessionId))
     for (const word of wordsOf(content)) returned.add(word);
 }
 
