@@ -23,7 +23,11 @@ export function useChatComposerState(chat: Chat) {
   });
   const hasFailedUpload = uploadTasks.some(isStuck);
   const fileCount = uploadTasks.length + choices.length;
-  const canSend = canManage && !hasFailedUpload && hasSendableComposerContent(text, fileCount);
+  const canSend =
+    canManage &&
+    !hasFailedUpload &&
+    !chat.sender.mayBeAtWork() &&
+    hasSendableComposerContent(text, fileCount);
   return {
     uploadTasks,
     choices,

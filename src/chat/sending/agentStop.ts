@@ -142,7 +142,7 @@ export function createAgentStop(
       if (currentRunId === PENDING_CHAT_RUN_ID && pendingMessage) {
         sender.stopMessage(pendingMessage);
         clearPendingRun();
-        return;
+        return tellOfWorkers();
       }
       const press: Press = { runId: currentRunId };
       current = press;
