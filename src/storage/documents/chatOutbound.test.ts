@@ -54,13 +54,14 @@ test('after seven days a start of the app drops a message that its machine has a
   saveChatOutboundMessage('u', 's', message('a', { ts: 93 * DAY }), accepted);
   saveChatOutboundMessage('u', 's', message('b', { ts: 93 * DAY - 1 }), accepted);
   saveChatOutboundMessage('u', 's', message('c', { ts: 90 * DAY }));
+  saveChatOutboundMessage('u', 's', message('d', { ts: 91 * DAY }), { deliveryState: 'cancelled' });
   await flushChatOutboundStorage();
   const stored = (await getItem(KEY)) ?? '';
   vi.resetModules();
   await (await import('@/platform/keyValue')).setItem(KEY, stored);
   const fresh = await import('@/storage/documents/chatOutbound');
   await fresh.hydrateChatOutboundStorage();
-  expect(fresh.getChatOutboundMessages('u', 's').map(({ id }) => id)).toEqual(['c', 'a']);
+  expect(fresh.getChatOutboundMessages('u', 's').map(({ id }) => id)).toEqual(['c', 'd', 'a']);
 });
 
 test.each([
