@@ -261,8 +261,8 @@ async function removeMessages(
 
 /**
  * Gives the changes of a machine that has lost the conversation new numbers, so that they follow what was stored before.
- * A message that is already stored keeps its place. Every other one is shown after the stored messages, even if the
- * machine's clock is wrong now.
+ * A message that is already stored keeps its place, unless it waited for the agent. Every other one is shown after the
+ * stored messages, even if the machine's clock is wrong now.
  */
 export async function followStoredPart(
   statements: Statements,
@@ -272,7 +272,8 @@ export async function followStoredPart(
   const stored = `FROM personal_session_messages WHERE accountId = ? AND sessionId = ? AND sequence < ?`;
   const scope = [accountId, sessionId, base];
   const known = await statements.all<{ id: string; sequence: number }>(
-    `SELECT messageId AS id, sequence ${stored} AND messageId IN (SELECT value FROM json_each(?))`,
+    `SELECT messageId AS id, sequence ${stored}
+       AND deliveryState IS NOT 'cancelled' AND messageId IN (SELECT value FROM json_each(?))`,
     [...scope, JSON.stringify(mutations.map(({ message }) => message?.id))],
   );
   const places = new Map(known.map(({ id, sequence }) => [id, sequence]));
