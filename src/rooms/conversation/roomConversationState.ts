@@ -40,8 +40,8 @@ export interface RoomConversation extends ScreenModel<RoomConversationState> {
   loadInitial(): Promise<void>;
   loadOlderMessages(): Promise<void>;
   /**
-   * Waits until the service has sent the members once since the room was opened. The members in the state may be stored
-   * ones before that, and lack somebody who has joined while the app was closed.
+   * Returns everybody who may be in the room. Waits until the service has sent the members once since the room was
+   * opened, because the stored ones may lack somebody who has joined while the app was closed.
    */
   currentMembers(): Promise<readonly RoomMember[]>;
   /** Resolves once the service has the message, even if the conversation was closed meanwhile. */

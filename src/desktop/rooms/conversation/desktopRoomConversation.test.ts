@@ -314,3 +314,17 @@ test('after a sign-out nothing is read, but the sender still learns that the mes
   expect(calls.getRoom).not.toHaveBeenCalled();
   expect(room.isCurrent()).toBe(false);
 });
+
+test('an agent whom the service has sent stays among the members, although the host reads its older copy again', async () => {
+  const { room, calls, settle, revise } = await open(1);
+  const person = { id: 'me', displayAlias: 'Lin' } as RoomMember;
+  const agent = { id: 'ada', displayAlias: 'Ada' } as RoomMember;
+  calls.listMembers.mockResolvedValue([person]);
+  calls.fetchMembers.mockResolvedValue([person, agent]);
+  for (const _ of ['first message', 'second message']) {
+    expect(await room.currentMembers()).toContain(agent);
+    revise();
+    await settle();
+  }
+  expect(calls.fetchMembers).toHaveBeenCalledOnce();
+});

@@ -78,8 +78,8 @@ export function createDesktopRoomConversation(
   /** Whether the host's copy has changed since the running refresh began. */
   let isRevised = false;
   let mustReadMembers = true;
-  /** Whether the service itself has sent the members since the start. The host's copy may be older. */
-  let hasFetchedMembers = false;
+  /** The members that the service itself has sent since the start. The host's copy may be older. */
+  let fetchedMembers: readonly RoomMember[] | undefined;
   let membershipId: string | null | undefined;
   let stop = () => {};
   let schedule: (work: 'refresh' | 'older') => Promise<void> = async () => {};
@@ -195,7 +195,7 @@ export function createDesktopRoomConversation(
       const isWanted = () => isLatest() && ports.isSignedIn();
       isOpen = isWanted;
       mustReadMembers = true;
-      hasFetchedMembers = false;
+      fetchedMembers = undefined;
       roomMessages.open();
       shown.setState({ loadingOlder: false });
       const loop = replicaLoop<'refresh' | 'older'>({
@@ -248,12 +248,9 @@ export function createDesktopRoomConversation(
     loadOlderMessages,
 
     async currentMembers(): Promise<readonly RoomMember[]> {
-      if (!hasFetchedMembers) {
-        const members = await untilAnswered(() => client.fetchMembers(roomId), ports.isSignedIn);
-        showContext(shown.getState().room, members);
-        hasFetchedMembers = true;
-      }
-      return shown.getState().members;
+      fetchedMembers ??= await untilAnswered(() => client.fetchMembers(roomId), ports.isSignedIn);
+      // The host's copy may still lack somebody whom the service has sent, or have somebody who has joined since.
+      return [...fetchedMembers, ...shown.getState().members];
     },
 
     /** The message is still sent if the person leaves the conversation meanwhile. */
