@@ -694,14 +694,17 @@ describe('sending', () => {
     await composer.pick('b');
     composer.change('see you @');
     composer.pickMention(NUO);
+    composer.change('see you @陈诺 @');
     hear();
     await submitted;
     expect(sent()).toMatchObject([
       { text: 'see you', attachmentIds: ['up-a'], mentionMembershipIds: [] },
     ]);
-    expect([composer.text(), composer.strip()]).toEqual(['@陈诺 ', ['b ready']]);
+    expect([composer.text(), composer.strip()]).toEqual(['@陈诺 @', ['b ready']]);
+    // A name that the person types there still picks its member.
+    expect(composer.getState().pickerOpen).toBe(true);
     await composer.submit();
-    expect(sent().at(-1)).toMatchObject({ text: '@陈诺', mentionMembershipIds: [NUO.id] });
+    expect(sent().at(-1)).toMatchObject({ text: '@陈诺 @', mentionMembershipIds: [NUO.id] });
   });
 });
 

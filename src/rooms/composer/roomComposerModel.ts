@@ -179,7 +179,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
         attachments: attachments.filter(({ id }) => files.some((file) => file.id === id)),
       };
       if (roomSendBlockReason({ ...message, returned }, offline)) return undefined;
-      setState({ selection: undefined, menuOpen: false, pickerOpen: false, fileTrouble: null });
+      setState({ selection: undefined, menuOpen: false, fileTrouble: null });
       writing?.enter(message, ports.maxLength);
       return message;
     });
