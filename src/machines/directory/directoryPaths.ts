@@ -60,12 +60,12 @@ function comparable(a: string, b: string): [a: string, b: string, separator: str
   return [fold(a), fold(b), '\\'];
 }
 
-export function equalPath(a: string, b: string): boolean {
+function equalPath(a: string, b: string): boolean {
   const [first, second] = comparable(a, b);
   return first === second;
 }
 
-export function isPathWithinOrEqual(path: string, root: string): boolean {
+function isPathWithinOrEqual(path: string, root: string): boolean {
   const [inner, outer, separator] = comparable(
     withoutTrailingSeparators(path),
     withoutTrailingSeparators(root),
