@@ -18,7 +18,7 @@ async function startWithStoredGroup(open: (typeof SURFACES)[number]) {
   return {
     phone,
     control,
-    openAgain: () => phone.app[open](userId, ROOM, askConsent).composer,
+    openAgain: () => phone.app[open](userId, ROOM, askConsent),
     /** How often the person was asked about AI, and whether the message has arrived. */
     result: () => [
       askConsent.mock.calls.length,
@@ -46,7 +46,7 @@ test.each(
     phone.disturb = ({ kind, name }) =>
       kind === 'answer' && name === `GET /rooms/${ROOM}/members` ? delay : 'pass';
     await phone.launch();
-    const composer = openAgain();
+    const { composer } = openAgain();
     composer.change('On my way');
     void composer.submit();
     await phone.pass(20_000);
@@ -60,12 +60,30 @@ test.each(SURFACES)(
     const { phone, openAgain, result } = await startWithStoredGroup(open);
     phone.disturb = () => 'drop';
     await phone.launch();
-    const composer = openAgain();
+    const { composer } = openAgain();
     await phone.pass(300_000);
     phone.disturb = () => 'pass';
     composer.change('On my way');
     void composer.submit();
     await phone.pass(2000);
+    expect(result()).toEqual([0, true]);
+  },
+);
+
+test.each(SURFACES)(
+  'a message to a group of people leaves after a short tunnel, although the person has left the room meanwhile (%s)',
+  async (open) => {
+    const { phone, openAgain, result } = await startWithStoredGroup(open);
+    phone.disturb = () => 'drop';
+    await phone.launch();
+    const { composer, close } = openAgain();
+    await phone.pass(300);
+    composer.change('On my way');
+    void composer.submit();
+    await phone.pass(300);
+    close();
+    phone.disturb = () => 'pass';
+    await phone.pass(20_000);
     expect(result()).toEqual([0, true]);
   },
 );

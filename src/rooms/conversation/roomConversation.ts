@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { delay } from '@/model/async/delay';
+import { untilAnswered } from '@/model/async/untilAnswered';
 import { hasAnswered } from '@/model/failure/apiErrorStatus';
 import { withKnownRecords } from '@/model/read/answers';
 import type { RoomSequence, RoomSummary } from '@/model/room/room';
@@ -363,8 +364,8 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     loadOlderMessages,
 
     async currentMembers() {
-      // After failures, the next repetition may be minutes away.
-      if (!hasFetchedRoom) void loop.request();
+      // The conversation repeats a failed request only after a pause, and never once the person has left the room.
+      if (!hasFetchedRoom) void untilAnswered(refreshContext, ports.isSignedIn).catch(() => {});
       await until(shown, () => hasFetchedRoom);
       return shown.getState().members;
     },
