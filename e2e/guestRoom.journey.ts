@@ -56,6 +56,8 @@ test('a new person joins a room with an invitation, and a phone and a browser ex
   await page.keyboard.type('123456');
   await page.keyboard.press('Enter');
   await waitForFocus('nickname-input');
+  // A moment after it got the focus, the field selects its text. The next letter would replace one that was typed before.
+  await page.waitForTimeout(200);
   await page.keyboard.type('Ann <b>');
   await page.keyboard.press('Enter');
   await waitForFocus('room-input');
