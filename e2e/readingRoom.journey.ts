@@ -192,8 +192,10 @@ test.each(surfaces)(
     await returnToEnd();
     await newest.waitFor();
     await expect.poll(() => movesWithin(page, 500), PATIENTLY).toEqual([]);
-    await newest.hover({ position: { x: 30, y: 10 } });
-    const { x, y } = (await newest.boundingBox()) ?? { x: 0, y: 0 };
+    const box = (await newest.boundingBox()) ?? { x: 0, y: 0 };
+    // Chromium selects nothing if the mouse is pressed between two pixels, where a real mouse can't be.
+    const [x, y] = [Math.round(box.x), Math.round(box.y)];
+    await page.mouse.move(x + 30, y + 10);
     await page.mouse.down();
     speak();
     await page.mouse.move(x + 40, y - 100, { steps: 10 });
