@@ -9,16 +9,23 @@ const noBody = (condition: string): string => `NOT EXISTS (
   SELECT 1 FROM personal_session_body_state AS body WHERE accountId = ? AND ${condition})`;
 
 /**
- * SQL: whether the stored messages come from the installation of the daemon that the machine has now. Another
- * installation may count its revisions from 1 again, so the stored revision can't be compared with them.
+ * SQL: false if another installation of the daemon has sent the stored messages, and the newest message that the
+ * session's record names is not among them. After a computer was installed anew, its daemon counts the revisions from 1
+ * again, so the stored revision doesn't tell whether messages are missing.
  */
-const IS_FROM_THIS_INSTALLATION = `coalesce(body.daemonInstallationId = (
-  SELECT daemonInstallationId FROM machines WHERE id = sessions.machineId), TRUE)`;
+const HAS_NEWEST_MESSAGE = `(
+  coalesce(body.daemonInstallationId = (
+    SELECT daemonInstallationId FROM machines WHERE id = sessions.machineId), TRUE)
+  OR sessions.lastVisibleMessageId IS NULL
+  OR EXISTS (
+    SELECT 1 FROM personal_session_messages AS message
+    WHERE message.accountId = body.accountId AND message.sessionId = body.sessionId
+      AND message.messageId = sessions.lastVisibleMessageId))`;
 
 const SESSIONS_BEHIND = sessionSyncTargets(`deletedAt IS NULL
   AND (
     bodyRevision > 0
-    AND ${noBody(`sessionId = sessions.id AND ${IS_COMPLETE} AND ${IS_FROM_THIS_INSTALLATION}`)}
+    AND ${noBody(`sessionId = sessions.id AND ${IS_COMPLETE} AND ${HAS_NEWEST_MESSAGE}`)}
     OR id IN (
       SELECT key FROM json_each(?) AS mark
       WHERE value > 0 AND ${noBody('sessionId = mark.key AND cachedBodyRevision >= mark.value')})
@@ -69,8 +76,8 @@ export function createSessionLookups(opener: () => Promise<Database>) {
     },
 
     /**
-     * The sessions with messages that may not be stored yet: the phone's copy of the conversation is not complete, it
-     * comes from an earlier installation of the daemon, or the machine has `announced` a higher revision.
+     * The sessions with messages that are not stored yet: the phone's copy of the conversation is not complete, or its
+     * machine has `announced` a higher revision.
      */
     async getSessionsBehind(
       accountId: string,
