@@ -14,9 +14,15 @@ if (
 ) {
   // Opens the database while the first screens are loaded and drawn. An error is ignored here, because the
   // first use of the database opens it again.
-  require('@/storage/database/database')
-    .getDb()
-    .catch(() => {});
+  //
+  // A push notification can start the app in the background on an iPhone that was not unlocked since it was switched on.
+  // The file can't be read then, and the app would use a database in memory even after the phone is unlocked.
+  const isInBackground = require('@/platform/appState').getAppActivity() === 'background';
+  if (require('@/platform/os').os !== 'ios' || !isInBackground) {
+    require('@/storage/database/database')
+      .getDb()
+      .catch(() => {});
+  }
 }
 
 /**
