@@ -127,22 +127,3 @@ test.each([
     expect(phone.app.openChat('draft').text()).toBe('Half a thought');
   },
 );
-
-test.each(['personal_session_messages', 'room_messages'])(
-  'if the database file has lost its table %s, the records are fetched again',
-  async (table) => {
-    const world = await start();
-    const { phone } = world;
-    phone.kill();
-    const file = new Sqlite(join(phone.directory, 'vantorel.db'));
-    file.exec(`DROP TABLE ${table}`);
-    file.close();
-
-    await phone.launch();
-    await phone.pass(5000);
-    const { db, personalSessionBodyStore } = phone.app;
-    expect(shown(world)).toEqual(EVERYTHING);
-    expect(await personalSessionBodyStore.getMessages(userId, 'chat')).toHaveLength(1);
-    expect(await db.getRoomMessages(userId, 'room')).toHaveLength(1);
-  },
-);

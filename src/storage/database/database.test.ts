@@ -117,16 +117,6 @@ describe('opening', () => {
     },
   );
 
-  test('if the table of sessions is lost, the whole list is fetched again', async () => {
-    const { db, getDb } = await start();
-    await db.setSessionBackfillComplete(true);
-    await db.setSyncCacheVersion('7');
-    await (await getDb()).exec('DROP TABLE sessions');
-    const { db: reopened } = await start();
-    expect(await reopened.getSessionBackfillComplete()).toBe(false);
-    expect(await reopened.getSyncCacheVersion()).toBe('7');
-  });
-
   test('a failed opening is tried again by the next caller', async () => {
     const file = await openDatabase('vantorel.db');
     // Opening fails, because it drops the old table `messages`, and SQLite refuses to drop a view as a table.
