@@ -57,7 +57,8 @@ export async function openLastingDatabase(
 
   /** Fails if the next start could not use the file either. */
   async function checkFile(): Promise<void> {
-    // Fails if not even a database in memory could be opened. A later call may be using the file by now.
+    // If not even a database in memory could be opened, `current` has failed, and so does this check. The next call of
+    // `openLastingDatabase` may be using the file by then, and a browser can't open a file twice.
     await current;
     const file = await openFile();
     await file.save().finally(file.close);
