@@ -200,6 +200,27 @@ describe('mentions', () => {
     ]);
   });
 
+  test('of two members with the same name, each returned message mentions its own again', async () => {
+    const namesake = { ...BUILDER, id: 'namesake' };
+    situation.members = [BUILDER, namesake];
+    const composer = open();
+    const refuse = hold(send);
+    composer.mention(BUILDER);
+    void composer.submit();
+    await settled();
+    composer.mention(namesake);
+    void composer.submit();
+    await settled();
+    await refuse(Promise.reject(refusal));
+    expect(composer.text()).toBe('@Builder \n@Builder ');
+    send.mockClear();
+    await composer.submit();
+    expect(sent().map(({ mentionMembershipIds }) => mentionMembershipIds)).toEqual([
+      [BUILDER.id],
+      ['namesake'],
+    ]);
+  });
+
   test.each([
     ['请@bu @陈诺，@builder@陈诺', '请@bu @陈诺，@Builder@陈诺', [NUO.id, BUILDER.id]],
     ['ssh root@builder', 'ssh root@builder', []],
