@@ -676,7 +676,7 @@ describe('if a computer needs 40 s for each answer,', () => {
   });
 });
 
-it('a stopped message is shown only in the composer, also in a chat that is opened anew, before the machine has deleted it', async () => {
+it('a stopped message is shown only in the composer, also in a chat that is opened anew, until the machine has deleted it', async () => {
   const { control, phone, open, until } = await startChatWorld();
   control.setStartDelay(machineId, 600_000);
   let chat = await open();
@@ -693,6 +693,15 @@ it('a stopped message is shown only in the composer, also in a chat that is open
     expect([userRows(chat).length, chat.text()]).toEqual([1, 'delete everything']);
     expect(chat.draft.returnNotice.getState()).toBe('composer_may_be_done');
   }
+
+  // The conversation hears of the deletion later than the queue.
+  phone.disturb = ({ name }) => (name.startsWith('session.body') ? 500 : 'pass');
+  control.clearFaults();
+  const counts = new Set<number>();
+  chat.transcript.subscribe(() => counts.add(userRows(chat).length));
+  await phone.pass(60_000);
+  expect([control.queued('a'), chat.draft.returnNotice.getState()]).toEqual([[], undefined]);
+  expect([...counts]).not.toContain(2);
 });
 
 describe.each(['client', 'machine'] as const)(

@@ -65,6 +65,8 @@ export function createChatTranscript(
     loadFailed: false,
   }));
   const withoutQueueShadows = createQueueShadowFilter();
+  /** Also those that the machine has deleted: the replica hears of that a moment later. */
+  const recalledIds = new Set<string>();
   let end = () => {};
   let pause: ReturnType<typeof setTimeout> | undefined;
 
@@ -102,11 +104,11 @@ export function createChatTranscript(
     const cards = queue.getState().controllablePending;
     const { queue: waiting, isTyping } = useChatStore.getState();
     // The text of a stopped message is back in the composer, even if its machine has not deleted the message yet.
-    const recalled = new Set(recalledMessages(accountId).map(([id]) => id));
+    for (const [id] of recalledMessages(accountId)) recalledIds.add(id);
     const rows = withoutPendingCardMessages(
       withoutQueueShadows(stored, waiting, cards),
       cards,
-    ).filter(({ id, status }) => status !== 'sending' || !recalled.has(id));
+    ).filter(({ id, status }) => status !== 'sending' || !recalledIds.has(id));
     const lost = lostRunOf(accountId, sessionId);
     const turns = withLostRuns(withFailedRuns(rows, stored), lost, isTyping, t('chat_run_lost'));
     const messages = decorateMessagesWithWeChatRpaPendingReplies(
