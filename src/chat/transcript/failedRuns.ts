@@ -31,8 +31,7 @@ export function withFailedRuns(
     const isBegun = isAnswered(rows, index);
     // The agent's words below a deleted message belong to an earlier one. The machine has no copy of a deleted
     // message. So the message is from the outbound cache, and only such messages have an `error`.
-    if (deliveryState === 'cancelled' && (error || !isBegun))
-      return { ...message, status: 'cancelled', error: undefined };
+    const isDeleted = deliveryState === 'cancelled' && (error || !isBegun);
     // The clocks of this device and the machine may differ. But a message that is on its way is always a newer one.
     const isSentAgain = all.some(
       (other) =>
@@ -40,7 +39,9 @@ export function withFailedRuns(
         other.content === content &&
         (other.ts > ts || other.status === 'sending' || other.status === 'uncertain'),
     );
-    if (!isBegun) return isSentAgain ? [] : message;
+    if (isSentAgain && (isDeleted || !isBegun)) return [];
+    if (isDeleted) return { ...message, status: 'cancelled', error: undefined };
+    if (!isBegun) return message;
     const next = rows.findIndex(({ role }, at) => at > index && role === 'user');
     const turn = rows.slice(index + 1, next < 0 ? undefined : next);
     const isTold =
