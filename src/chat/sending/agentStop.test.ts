@@ -434,6 +434,21 @@ describe('"Stop" while a message is on its way', () => {
     expect([control.requests(ENQUEUE).length, control.isBusy('a')]).toEqual([1, false]);
   });
 
+  it('warns about a text that was stopped twice, also when its first copy is certainly lost', async () => {
+    const { control, phone, chat, received } = await send(({ control }) =>
+      control.next(ENQUEUE, { type: 'hang' }),
+    );
+    void chat.agentStop.handleAbort();
+    await phone.pass(2000);
+    phone.disturb = ({ kind, name }) => (kind === 'sent' && name === ENQUEUE ? 3000 : 'pass');
+    void chat.actions.handleComposerSend();
+    await phone.pass(1000);
+    void chat.agentStop.handleAbort();
+    await phone.pass(200_000);
+    expect([received(), control.isBusy('a'), chat.text()]).toEqual([[BACK], false, BACK]);
+    expect(chat.draft.returnNotice.getState()).toBe('composer_may_be_done');
+  });
+
   it('returns the first message of a session that is still being made', async () => {
     const { control, phone, open, until } = await startChatWorld();
     const { app } = phone;

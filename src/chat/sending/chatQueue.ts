@@ -126,7 +126,7 @@ export function createChatQueue(
   }
 
   async function drop(entry: QueuedMessageCard | ChatQueueEntry): Promise<void> {
-    sender.takeBack(entry.clientMessageId || entry.id, { queueMessageId: entry.id });
+    sender.takeBack(entry.clientMessageId || entry.id, entry.id);
     const status = await dropOnce(chat, entry);
     if (!status) return;
     // `lateArrivals.ts` asks the machine again.

@@ -7,8 +7,6 @@ export interface RecalledMessage {
   machineId: string;
   /** The message's id in the machine's queue. If this is missing, the message has its own id there. */
   queueMessageId?: string;
-  /** Whether the message was stopped, so that its text is back in the composer. */
-  isStopped?: boolean;
   /** Whether the machine has answered the request with the message since. */
   isAnswered?: boolean;
   /** Epoch milliseconds, by this device's clock. */
@@ -19,7 +17,6 @@ const readRecalled = read.record<RecalledMessage>({
   sessionId: read.id,
   machineId: read.id,
   queueMessageId: read.text,
-  isStopped: read.flag,
   isAnswered: read.flag,
   recalledAt: read.needed(read.number),
 });
