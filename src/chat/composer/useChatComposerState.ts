@@ -14,6 +14,7 @@ export function useChatComposerState(chat: Chat) {
   const isUnderWay = useModelState(chat.sender, (sender) => sender.isSending);
   const awaitsWords = useModelState(chat.voice, (voice) => voice.isSending);
   const isTyping = useModelState(chat.transcript, (shown) => shown.isTyping);
+  const mayBeAtWork = useModelState(chat.transcript, () => chat.sender.mayBeAtWork());
   const { canManage, session, readOnly, machineOffline, relayState } = useModelState(chat);
   const voiceDisabled = shouldDisableChatVoiceInput({
     machineOffline,
@@ -24,10 +25,7 @@ export function useChatComposerState(chat: Chat) {
   const hasFailedUpload = uploadTasks.some(isStuck);
   const fileCount = uploadTasks.length + choices.length;
   const canSend =
-    canManage &&
-    !hasFailedUpload &&
-    !chat.sender.mayBeAtWork() &&
-    hasSendableComposerContent(text, fileCount);
+    canManage && !hasFailedUpload && !mayBeAtWork && hasSendableComposerContent(text, fileCount);
   return {
     uploadTasks,
     choices,

@@ -415,7 +415,16 @@ describe('"Stop" while a message is on its way', () => {
       ['delete everything'],
       [],
     ]);
-    chat.draft.change('list the files');
+    chat.draft.change('delete');
+    expect(chat.sender.mayBeAtWork()).toBe(false);
+    chat.draft.change('delete everything');
+    expect(chat.sender.mayBeAtWork()).toBe(true);
+
+    control.scriptReply(machineId, [...ASKS]);
+    control.say('a', 'list the files');
+    control.stopAgent('a');
+    await until(() => received().length === 2 && isBusy(chat));
+    await phone.pass(1000);
     expect(chat.sender.mayBeAtWork()).toBe(false);
   });
 

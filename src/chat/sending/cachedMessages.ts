@@ -4,6 +4,7 @@ import type { ChatMessage } from '@/model/message/chatMessage';
 import { useChatStore } from '@/model/stores/chatStore';
 import { getChatOutboundMessages, isUnacknowledged } from '@/storage/documents/chatOutbound';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
+import { isTerminalDeliveryState } from '@/sync/outbound/durableSend';
 import {
   mayHaveArrived,
   type OutgoingMessage,
@@ -21,8 +22,8 @@ export function createCachedMessages({ accountId, sessionId }: ChatSession, draf
   const typedAs = new Map<string, ComposerContents>();
   /** From this time of `performance.now` on, the person has seen that a stopped message is back in the composer. */
   let stoppedSeenAt = 0;
-  /** The composer's text when a stopped message came back. */
-  let returnedText: string | undefined;
+  /** The stopped message that came back last, and the composer's text at that time. */
+  let returned: { id: string; text: string } | undefined;
 
   const outbound = () => getChatOutboundMessages(accountId, sessionId);
   const find = (id: string) => outbound().find((message) => message.id === id);
@@ -62,18 +63,21 @@ export function createCachedMessages({ accountId, sessionId }: ChatSession, draf
     // The text appears as soon as no input method is composing a word in the field.
     draft.whenFree(() => {
       stoppedSeenAt = performance.now() + SEEN_AFTER_MS;
-      returnedText = draft.getState().text;
+      returned = { id: message.id, text: draft.getState().text };
     });
   }
 
   /**
    * Whether the agent may be working on the text that the composer has, because it has begun with a stopped message after
-   * all. Then the button stays "Stop", until the person changes the text.
+   * all. Then the button stays "Stop", until the agent is done with the message or the person changes the text.
    */
-  const mayBeAtWork = () =>
-    useChatStore.getState().isTyping &&
-    draft.getState().text === returnedText &&
-    draft.returnNotice.getState() === 'composer_may_be_done';
+  function mayBeAtWork(): boolean {
+    const { isTyping, messages } = useChatStore.getState();
+    if (!isTyping || draft.getState().text !== returned?.text) return false;
+    const begun = messages.find(({ id }) => id === returned?.id);
+    const isOver = isTerminalDeliveryState(begun?.deliveryState ?? '');
+    return !isOver && draft.returnNotice.getState() === 'composer_may_be_done';
+  }
 
   /**
    * Whether a press on "send" may be meant for "Stop". Both buttons are at the same place, and "send" appears there
