@@ -1,5 +1,6 @@
 import type { Chat } from '@/chat/chat';
 import { isStuck } from '@/chat/uploads/uploadTask';
+import { useSettled } from '@/ui/time/useSettled';
 import { useModelState } from '@/ui/useModel';
 import { shouldDisableChatVoiceInput } from './composerButtonRules';
 import { hasSendableComposerContent } from './composerText';
@@ -15,6 +16,8 @@ export function useChatComposerState(chat: Chat) {
   const awaitsWords = useModelState(chat.voice, (voice) => voice.isSending);
   const isTyping = useModelState(chat.transcript, (shown) => shown.isTyping);
   const mayBeAtWork = useModelState(chat.transcript, () => chat.sender.mayBeAtWork());
+  // When the run ends, "Send" appears in the place of "Stop". A press right afterwards was meant for "Stop".
+  const isSettled = useSettled(mayBeAtWork, true);
   const { canManage, session, readOnly, machineOffline, relayState } = useModelState(chat);
   const voiceDisabled = shouldDisableChatVoiceInput({
     machineOffline,
@@ -25,7 +28,11 @@ export function useChatComposerState(chat: Chat) {
   const hasFailedUpload = uploadTasks.some(isStuck);
   const fileCount = uploadTasks.length + choices.length;
   const canSend =
-    canManage && !hasFailedUpload && !mayBeAtWork && hasSendableComposerContent(text, fileCount);
+    canManage &&
+    !hasFailedUpload &&
+    !mayBeAtWork &&
+    isSettled &&
+    hasSendableComposerContent(text, fileCount);
   return {
     uploadTasks,
     choices,
