@@ -31,7 +31,7 @@ export function useChatComposerState(chat: Chat) {
     canManage &&
     !hasFailedUpload &&
     !mayBeAtWork &&
-    isSettled &&
+    (isTyping || isSettled) &&
     hasSendableComposerContent(text, fileCount);
   return {
     uploadTasks,
