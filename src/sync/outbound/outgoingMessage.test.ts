@@ -160,6 +160,12 @@ it.each<[string, OutgoingMessage, OutgoingMessageEvent, object[]]>([
     [{ type: 'hide' }],
   ],
   [
+    "only the replica's copy of a message that the machine did not find",
+    after(submitted(), acknowledged('queued'), answered(STATES.queued, 'not_found')),
+    { type: 'replicated', ids: new Set(['m']) },
+    [{ type: 'hide' }],
+  ],
+  [
     "the replica's copy, without hiding the cached one, if both have the same id",
     STATES.running,
     { type: 'replicated', ids: new Set(['c']) },
