@@ -44,12 +44,13 @@ export function createCachedMessages({ accountId, sessionId }: ChatSession, draf
   }
 
   /** The message with the unsent messages after it, which were written to follow it. */
-  const withLater = (message: ChatMessage): ChatMessage[] => [
-    message,
-    ...outbound().filter(
-      (later) => later.ts > message.ts && isUnacknowledged(later) && !mayHaveArrived(later),
-    ),
-  ];
+  function withLater(message: ChatMessage): ChatMessage[] {
+    const cached = outbound();
+    // If the message has left the cache, all unsent ones are later.
+    const place = cached.findIndex(({ id }) => id === message.id);
+    const isUnsent = (later: OutgoingMessage) => isUnacknowledged(later) && !mayHaveArrived(later);
+    return [message, ...cached.slice(place + 1).filter(isUnsent)];
+  }
 
   function giveBackFrom({ id }: Addressed, reason?: ReturnReason): void {
     const message = find(id);
