@@ -27,17 +27,18 @@ export function withFailedRuns(
   if (!rows.some(hasFailed)) return rows;
   return rows.flatMap((message, index): ChatMessage | ChatMessage[] => {
     if (!hasFailed(message)) return message;
-    const { ts, content, deliveryState, error } = message;
+    const { id, content, deliveryState, error } = message;
     const isBegun = isAnswered(rows, index);
     // The agent's words below a deleted message belong to an earlier one. The machine has no copy of a deleted
     // message. So the message is from the outbound cache, and only such messages have an `error`.
     const isDeleted = deliveryState === 'cancelled' && (error || !isBegun);
+    const place = all.findIndex((other) => other.id === id);
     // The clocks of this device and the machine may differ. But a message that is on its way is always a newer one.
     const isSentAgain = all.some(
-      (other) =>
+      (other, at) =>
         other.role === 'user' &&
         other.content === content &&
-        (other.ts > ts || other.status === 'sending' || other.status === 'uncertain'),
+        (at > place || other.status === 'sending' || other.status === 'uncertain'),
     );
     if (isSentAgain && (isDeleted || !isBegun)) return [];
     if (isDeleted) return { ...message, status: 'cancelled', error: undefined };
