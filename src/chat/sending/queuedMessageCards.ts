@@ -57,7 +57,7 @@ export function queuedMessageCards(sources: Sources): QueuedMessageCard[] {
   );
   return cards.flatMap((card) => {
     if (!recalledIds.has(card.clientMessageId || card.id)) return card;
-    // If the agent began with the message, its work would be stopped.
+    // At the front of the queue, the agent would begin with the message, and would then be stopped.
     return card.id === pressedId ? { ...card, canPromote: false } : [];
   });
 }

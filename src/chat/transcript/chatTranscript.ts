@@ -65,7 +65,10 @@ export function createChatTranscript(
     loadFailed: false,
   }));
   const withoutQueueShadows = createQueueShadowFilter();
-  /** Also those that the machine has deleted: the replica hears of that a moment later. */
+  /**
+   * The messages that were taken back since the chat was opened. They stay in this set when the machine has deleted them,
+   * because the stored conversation loses its copies only a moment later.
+   */
   const recalledIds = new Set<string>();
   let end = () => {};
   let pause: ReturnType<typeof setTimeout> | undefined;

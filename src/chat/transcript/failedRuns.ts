@@ -33,7 +33,8 @@ export function withFailedRuns(
     // message. So the message is from the outbound cache, and only such messages have an `error`.
     const isDeleted = deliveryState === 'cancelled' && (error || !isBegun);
     const place = all.findIndex((other) => other.id === id);
-    // The clocks of this device and the machine may differ. But a message that is on its way is always a newer one.
+    // A message that is on its way is always a newer one. If the clocks of this device and the machine differ, it may stand
+    // above this message.
     const isSentAgain = all.some(
       (other, at) =>
         other.role === 'user' &&
