@@ -86,7 +86,9 @@ function ProjectListItem({ list, projectKey }: { list: ProjectList; projectKey: 
       </View>
       <View style={styles.words}>
         <ProjectTitle
-          {...row}
+          title={title}
+          machineName={row.machineName}
+          dirName={row.dirName}
           tone={nameTone}
           folderTone={isWorking || status ? nameTone : 'primary'}
           folderStyle={styles.folderName}
