@@ -197,18 +197,6 @@ export function createBodyUpdates(
     },
 
     /**
-     * Sets the stored revision to 0, so that the conversation is fetched again from its beginning.
-     * The stored messages stay until the machine's messages replace them one by one.
-     */
-    async rewind(accountId: string, sessionId: string): Promise<void> {
-      await withWriteTransaction(await provider(), async (statements) => {
-        const state = await requireWritableState(statements, accountId, sessionId);
-        if (!state) return;
-        await writeState(statements, { ...state, cachedBodyRevision: 0, completeFor: null });
-      });
-    },
-
-    /**
      * To be called when the machine has lost the conversation, and counts its revisions from 0 again. The stored
      * messages stay, and what the machine sends from now on follows them. Messages that waited for the agent are marked
      * as cancelled.

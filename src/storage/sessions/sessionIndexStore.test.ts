@@ -127,7 +127,6 @@ describe('messages are missing', () => {
       'the machine loses the conversation',
       () => personalSessionBodyStore.startOver('u1', 's', 'd'),
     ],
-    ['the conversation is fetched again', () => personalSessionBodyStore.rewind('u1', 's')],
   ])('not if the machine has no more, until %s', async (_, change) => {
     await db.putSession(record(4));
     await receiveBody('s', 2);
