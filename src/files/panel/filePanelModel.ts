@@ -257,6 +257,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
       folder,
       reloadFolder: list.reload,
       isTaken: list.isTaken,
+      draftOf: (path) => inputs().draftOf(path),
       forget: preview.forget,
     }),
 
