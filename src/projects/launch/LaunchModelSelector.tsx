@@ -7,8 +7,8 @@ import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { getFirstModel, modelName, shouldUseCollapsedModelSelector } from './agentModels';
 import { getRecentLaunchModels, recordRecentLaunchModel } from './launchMemory';
-import { listModelChoices, type ModelChoice } from './launchRules';
 import { ModelSelectorSheet } from './ModelSelectorSheet';
+import { listModelChoices, type ModelChoice } from './modelChoices';
 import { useOnlyModel } from './useOnlyModel';
 
 interface Props {
