@@ -387,7 +387,9 @@ async function live({ steps, calm }: Plan): Promise<void> {
       const cancelled = chat()
         .rows()
         .filter(({ status }) => status === 'cancelled')
-        .flatMap(({ content }) => wordsOf(content));
+        .flatMap(({ content }) => wordsOf(content))
+        // The agent may have begun with a stopped message, whose words were then sent in another one.
+        .filter((word) => !run.stopped.has(word));
       expect(
         received.filter((word) => cancelled.includes(word)),
         'cancelled, but sent',
