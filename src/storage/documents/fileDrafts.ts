@@ -1,5 +1,9 @@
 import { id, needed, record, text } from '@/model/read/fields';
-import { accountDocument } from '@/storage/documents/accountDocument';
+import {
+  type AccountDocument,
+  accountDocument,
+  type DocumentEntry,
+} from '@/storage/documents/accountDocument';
 
 /** What the user has typed into a file of a machine and not saved. */
 export interface FileDraft {
@@ -17,6 +21,32 @@ export const hydrateFileDraftStorage = drafts.hydrate;
 export const clearFileDraftAccount = drafts.clearAccount;
 export const hasFileDrafts = drafts.hasAccount;
 
+export interface FileDraftEntry extends DocumentEntry<FileDraft> {
+  /** To be called when the file was renamed. If a folder was renamed, the drafts of all files in it move too. */
+  moveTo(newPath: string): void;
+}
+
 /** Returns a function that finds the draft of a file by its path on this machine. */
-export const fileDraftsOf = (accountId: string, machineId: string) => (path: string) =>
-  drafts.entry(accountId, `${machineId}:${path}`);
+export const fileDraftsOf = (accountId: string, machineId: string) => {
+  const idOf = (path: string) => `${machineId}:${path}`;
+  return (path: string): FileDraftEntry => ({
+    ...drafts.entry(accountId, idOf(path)),
+    moveTo: (newPath) =>
+      drafts.update((document) => withMoved(document, accountId, idOf(path), idOf(newPath))),
+  });
+};
+
+function withMoved(
+  document: AccountDocument<FileDraft>,
+  accountId: string,
+  from: string,
+  to: string,
+): AccountDocument<FileDraft> {
+  const entries = Object.entries(document[accountId] ?? {});
+  const isMoved = (id: string) => id.startsWith(from) && /^([\\/]|$)/.test(id.slice(from.length));
+  const moved = entries.filter(([id]) => isMoved(id));
+  if (moved.length === 0) return document;
+  const others = entries.filter(([id]) => !isMoved(id));
+  const renamed = moved.map(([id, draft]) => [to + id.slice(from.length), draft]);
+  return { ...document, [accountId]: Object.fromEntries([...others, ...renamed]) };
+}
