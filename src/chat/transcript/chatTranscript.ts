@@ -16,7 +16,7 @@ import { withoutPendingCardMessages } from '@/sync/outbound/pendingCards';
 import type { ImageAttachment } from '@/sync/previews/imagePreview';
 import { withFailedRuns, withLostRuns } from './failedRuns';
 import { presentAgentUpstreamError, withCachedPreviews } from './messagePresentation';
-import { pictureMessage } from './pictureMessage';
+import { pictureVersion } from './pictureVersion';
 import { createQueueShadowFilter } from './queueShadows';
 import { type ToolDetails, withToolDetails } from './toolDetails';
 
@@ -92,7 +92,7 @@ export function createChatTranscript(
   function present(message: ChatMessage): ChatMessage {
     const { machineId } = chat.getState();
     const previewed = withCachedPreviews(message, (image) =>
-      getCachedPreview(machineId, { ...image, shownIn: pictureMessage(message, image.path) }),
+      getCachedPreview(machineId, { ...image, ...pictureVersion(message, image.path) }),
     );
     const detailed = withToolDetails(previewed, toolDetails.getState().overlays);
     if (message.role !== 'agent' || message.approval) return detailed;
