@@ -27,6 +27,7 @@ import type { WebFrameHandle } from '@/platform/webFrame/types';
 import { getServerUrl } from '@/service/http/serverAddress';
 import { previewSizes } from '@/sync/previews/previewSizes';
 import { repeatButtonPress, repeatKeyPress } from '@/ui/input/framePresses';
+import { tell } from '@/ui/status/tell';
 
 export interface ChatPageInputs extends ChatWebViewProps {
   fontCss: string;
@@ -310,7 +311,7 @@ function openingPlace(position: ChatScrollOffsets | null | undefined): ChatWebVi
 }
 
 function copy(text: string): void {
-  if (text) copyText(text).catch((error) => console.warn('[chat page] could not copy', error));
+  if (text) copyText(text).catch(() => tell('spaces_share_copy_failed'));
 }
 
 /** A script that sets the page's text size. No other change of the page bypasses the channel. */
