@@ -1,7 +1,9 @@
-import { useMemo } from 'react';
+import { useEffect, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { getPreviewFileType, getPreviewLanguage } from '@/files/fileTypes';
+import { runtimePlatform } from '@/platform/os';
+import { limitSelectAll } from '@/platform/selectAll';
 import { CodePreview } from './code/CodePreview';
 import { useHighlight } from './code/useHighlight';
 import { getDataUrl } from './dataUrl';
@@ -36,8 +38,15 @@ const UNREADABLE = '\uFFFD';
 export function FilePreview(props: FilePreviewInputs) {
   const { t } = useTranslation();
   const isShown = !props.loading && !props.error;
+  const area = useRef<View>(null);
+  useEffect(() => {
+    if (runtimePlatform !== 'web') return;
+    const element = area.current as unknown as HTMLElement;
+    // The last element is the file's text. Notes about the file are above it.
+    return limitSelectAll(element, () => element.lastElementChild);
+  }, []);
   return (
-    <View style={styles.area} testID="file-preview">
+    <View ref={area} style={styles.area} testID="file-preview">
       {isShown && props.content?.includes(UNREADABLE) && (
         <PreviewToolbar label={t('file_characters_unreadable')} />
       )}

@@ -1,13 +1,11 @@
 import { useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import { flushSync } from 'react-dom';
 import { StyleSheet, View, type ViewStyle } from 'react-native';
-import { matchesShortcut } from '@/model/screen/keyboardShortcut';
+import { limitSelectAll } from '@/platform/selectAll';
 import { KeyboardScrolling } from './keyboardScrolling';
 import { SteadyRows } from './steadyRows';
 import type { SteadyScrollProps } from './types';
 import { watchReader } from './watchReader';
-
-const SELECT_ALL = { key: 'a', metaOrCtrl: true };
 
 export function SteadyScroll(props: SteadyScrollProps) {
   const { header, children, footer, listener, ref } = props;
@@ -69,18 +67,7 @@ export function SteadyScroll(props: SteadyScrollProps) {
       if (covers(0) || covers(feed.childNodes.length)) flushSync(() => listener.onCopyBeyond());
     };
     document.addEventListener('copy', renderCopiedRows);
-    // If the cursor is in the view, "Select all" selects only the rows, and nothing around them.
-    const selectAllRows = (event: KeyboardEvent) => {
-      const selection = getSelection();
-      const isHere = !!selection && frame.contains(selection.anchorNode);
-      if (!isHere || !matchesShortcut(event, SELECT_ALL)) return;
-      event.preventDefault();
-      const all = document.createRange();
-      all.selectNode(feed);
-      selection.removeAllRanges();
-      selection.addRange(all);
-    };
-    document.addEventListener('keydown', selectAllRows);
+    const endSelectAll = limitSelectAll(frame, () => feed);
     const stopWatching = watchReader(frame, {
       ...listener,
       onWheelOrKey() {
@@ -97,7 +84,7 @@ export function SteadyScroll(props: SteadyScrollProps) {
       keyboard.end();
       resizes.disconnect();
       document.removeEventListener('copy', renderCopiedRows);
-      document.removeEventListener('keydown', selectAllRows);
+      endSelectAll();
       frame.removeEventListener('scroll', scrolled);
       frame.removeEventListener('scrollend', rested);
       frame.removeEventListener('touchmove', dragged);

@@ -1,6 +1,7 @@
 import { memo, useDeferredValue } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { visibleCode } from '@/model/text/visibleText';
+import { runtimePlatform } from '@/platform/os';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { codeText, getCodeColors, LINE_HEIGHT, useTokenStyles } from './codeStyles';
 import { parseHighlightSegments } from './highlightSegments';
@@ -22,6 +23,9 @@ interface Props {
   target?: LineRange;
   numberWidth: number;
 }
+
+/** Stands in a line without text. A browser would otherwise leave the line out of a copied selection. */
+const EMPTY = runtimePlatform === 'web' ? '\n' : ' ';
 
 const shown = (line: string) =>
   line.length > LONGEST_LINE ? `${line.slice(0, LONGEST_LINE)}…` : line.replace(/\r$/, '');
@@ -68,7 +72,8 @@ export const CodeBlock = memo(function CodeBlock(props: Props) {
           {number}
         </Text>
         <Text selectable allowFontScaling={false} style={styles.code}>
-          {html ? coloured(html) : visibleCode(text) || ' '}
+          {/* As an array, a text without colours stays the same node when it is highlighted, and so stays selected. */}
+          {text && html ? coloured(html) : [visibleCode(text) || EMPTY]}
         </Text>
       </View>
     );
