@@ -13,10 +13,15 @@ export function useSelectedBlock(code: RefObject<ScrollView | null>, end: End): 
   });
 }
 
+/** The event "copy" may come before the browser has reported what was selected. */
+const EVENTS = ['selectionchange', 'copy'];
+
 function onSelection(changed: () => void): () => void {
   if (runtimePlatform !== 'web') return () => {};
-  document.addEventListener('selectionchange', changed);
-  return () => document.removeEventListener('selectionchange', changed);
+  for (const event of EVENTS) document.addEventListener(event, changed);
+  return () => {
+    for (const event of EVENTS) document.removeEventListener(event, changed);
+  };
 }
 
 function selectedBlock(code: HTMLElement, end: End): number | undefined {
