@@ -85,12 +85,14 @@ it.each<[string, Partial<Session>, boolean]>([
 
 describe('visibility', () => {
   it('hides internal sessions, and sessions that share their agent conversation, except managers', () => {
+    const machineId = 'm';
     const sessions = [
-      { agentType: 'codex', agentSessionId: 'x', nativeSessionVisibility: 'internal' },
-      { agentType: 'codex', agentSessionId: 'x' },
-      { agentType: 'manager', agentSessionId: 'x' },
-      { agentType: 'codex', agentSessionId: null },
-      { agentType: 'codex', agentSessionId: 'y' },
+      { machineId, agentType: 'codex', agentSessionId: 'x', nativeSessionVisibility: 'internal' },
+      { machineId, agentType: 'codex', agentSessionId: 'x' },
+      { machineId, agentType: 'manager', agentSessionId: 'x' },
+      { machineId, agentType: 'codex', agentSessionId: null },
+      { machineId, agentType: 'codex', agentSessionId: 'y' },
+      { machineId: 'other', agentType: 'codex', agentSessionId: 'x' },
     ] as const;
     expect(filterManagerSubstrateSessions(sessions)).toEqual(sessions.slice(2));
   });

@@ -60,8 +60,12 @@ export const isProjectVisibleSession = (session: Listable): boolean =>
 
 type Substrate = Pick<
   Session,
-  'agentType' | 'agentSessionId' | 'agentIdentityId' | 'nativeSessionVisibility'
+  'machineId' | 'agentType' | 'agentSessionId' | 'agentIdentityId' | 'nativeSessionVisibility'
 >;
+
+/** Undefined if the agent has not begun a conversation. Clones of a computer use the same ids for their conversations. */
+const conversationOf = ({ machineId, agentSessionId }: Substrate): string | undefined =>
+  agentSessionId ? `${machineId} ${agentSessionId}` : undefined;
 
 /**
  * Returns a function that tells whether a session is shown. Internal sessions are hidden. Several sessions
@@ -70,16 +74,16 @@ type Substrate = Pick<
  * agents hide nothing, because they are in the lists only while they wait.
  */
 export function isShownAmong(sessions: readonly Substrate[]): (session: Substrate) => boolean {
-  const substrateIds = new Set(
+  const substrates = new Set(
     sessions
       .filter((session) => isInternalSession(session) && !session.agentIdentityId)
-      .map((session) => session.agentSessionId),
+      .map(conversationOf),
   );
   return (session) =>
     isOrdinaryVisibleSession(session) &&
     (session.agentType === 'manager' ||
       !session.agentSessionId ||
-      !substrateIds.has(session.agentSessionId));
+      !substrates.has(conversationOf(session)));
 }
 
 export const filterManagerSubstrateSessions = <T extends Substrate>(sessions: readonly T[]): T[] =>
