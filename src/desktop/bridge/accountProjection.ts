@@ -22,6 +22,7 @@ import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { isRecord } from '@/model/value/isRecord';
 import { parseSyncEvent } from '@/sync/engine/parseSyncEvent';
+import { maySend } from '@/sync/relay/eventSenders';
 import {
   showSessionDeletion,
   showSessionQueue,
@@ -59,6 +60,8 @@ function applyRelayEvent(value: unknown): void {
   if (!isRecord(value) || typeof value.machineId !== 'string') return;
   const frame = value.event;
   if (!isEventFrame(frame)) return;
+  // For the service's own events, the id is empty or names the machine that the event is about.
+  if (value.machineId && !maySend(value.machineId, frame)) return;
   const upgrade = frame.event === 'upgrade' ? parseSyncEvent(frame) : null;
   if (upgrade?.event === 'upgrade') machines().handleUpgradeEvent(upgrade.payload);
   publishRoomRelayEvent(frame);

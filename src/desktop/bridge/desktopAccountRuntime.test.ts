@@ -4,6 +4,7 @@ import { DesktopAccountRuntime } from '@/desktop/bridge/desktopAccountRuntime';
 import { allListsAre, answerOf } from '@/model/account/listAnswers';
 import type { RelayConnectivitySnapshot } from '@/model/relay/relayConnectivity';
 import { DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT } from '@/model/relay/relayConnectivity';
+import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { subscribeSessionChanges } from '@/model/session/sessionChanges';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
@@ -118,6 +119,23 @@ test('a batch with an unreadable session is ignored; a valid one is published wi
     ['s1', 'new'],
     [undefined, 's2'],
   ]);
+});
+
+test('a machine can speak neither of rooms nor of other machines, but the service can', async () => {
+  const { host } = await started();
+  const rooms: unknown[] = [];
+  onTestFinished(subscribeRoomEvents(({ event }) => rooms.push(event)));
+  const tell = (revision: number, machineId: string, event: string, payload: object) =>
+    host.emit(revision, 'relay-event', { machineId, event: { type: 'event', event, payload } });
+  const upgrade = { machineId: 'm1', state: 'installing' };
+  const room = { event: 'room.updated', roomId: 'r' };
+  tell(7, 'm2', 'upgrade', upgrade);
+  tell(8, 'm2', 'room.updated', room);
+  expect([useMachinesStore.getState().upgradeStates, rooms]).toEqual([{}, []]);
+  tell(9, 'm1', 'upgrade', upgrade);
+  tell(10, '', 'room.updated', room);
+  expect(useMachinesStore.getState().upgradeStates).toHaveProperty('m1');
+  expect(rooms).toEqual(['room.updated']);
 });
 
 test.each([

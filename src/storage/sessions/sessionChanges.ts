@@ -4,6 +4,7 @@ import { publishReadySessions } from '@/storage/bodies/personalSessionBodySchema
 import { withWriteTransaction } from '@/storage/database/database';
 import { selectJsonRow } from '@/storage/database/tableColumns';
 import { sessionColumns } from '@/storage/sessions/sessionIndexSchema';
+import { noteMachines } from '@/storage/sessions/sessionMachines';
 import { sessionSyncTargets } from '@/storage/sessions/sessionQueries';
 import { findSessions, missingSessionValue, sessionToRow } from '@/storage/sessions/sessionRow';
 
@@ -36,6 +37,7 @@ export async function writeSessions(
     throw new Error('A session needs an id, a machine and a user.');
   }
   await statements.run(UPSERT_SESSIONS, [JSON.stringify(sessions.map(sessionToRow))]);
+  noteMachines(sessions);
   if (sessions.some((session) => session.localCreationState === 'draft')) {
     await statements.run(START_SYNC_CURSOR);
   }

@@ -2,6 +2,7 @@ import type { Session } from '@/model/session/session';
 import { toMs } from '@/model/text/time';
 import type { SqlValue, Statements } from '@/platform/database/types';
 import { sessionColumns } from '@/storage/sessions/sessionIndexSchema';
+import { noteMachines } from '@/storage/sessions/sessionMachines';
 
 type SessionColumn = keyof typeof sessionColumns;
 
@@ -149,5 +150,7 @@ export async function findSessions(
 ): Promise<Session[]> {
   const found = await statements.get<{ packed: string }>(...query);
   const rows: unknown[][] = JSON.parse(found?.packed ?? '[]');
-  return rows.map(sessionFromRow);
+  const sessions = rows.map(sessionFromRow);
+  noteMachines(sessions);
+  return sessions;
 }

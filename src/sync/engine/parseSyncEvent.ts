@@ -62,11 +62,26 @@ type SyncEvent = {
   [Name in EventName]: { event: Name; payload: NonNullable<ReturnType<(typeof PAYLOADS)[Name]>> };
 }[EventName];
 
+const isEventName = (event: string): event is EventName => Object.hasOwn(PAYLOADS, event);
+
+const readPayload = ({ event, payload = {} }: RelayEventFrame) =>
+  isEventName(event) ? PAYLOADS[event](payload) : undefined;
+
 /** Returns null for other events, and for events without the values that they need. */
-export function parseSyncEvent({ event, payload: raw = {} }: RelayEventFrame): SyncEvent | null {
-  if (!Object.hasOwn(PAYLOADS, event)) return null;
-  const payload = PAYLOADS[event as EventName](raw);
+export function parseSyncEvent(frame: RelayEventFrame): SyncEvent | null {
+  const { event } = frame;
+  const payload = readPayload(frame);
   if (payload) return { event, payload } as SyncEvent;
-  console.warn(`[read] dropped the event ${event}`);
+  if (isEventName(event)) console.warn(`[read] dropped the event ${event}`);
   return null;
+}
+
+/** The machine or the session that an event is about. Empty for events on which the engine does not act. */
+export function subjectOf(frame: RelayEventFrame): { machineId?: string; sessionId?: string } {
+  const payload = readPayload(frame) ?? {};
+  if ('session' in payload) {
+    const { id: sessionId, machineId } = payload.session;
+    return { machineId, sessionId };
+  }
+  return 'queue' in payload ? { sessionId: payload.queue.sessionId } : payload;
 }
