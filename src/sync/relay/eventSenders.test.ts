@@ -136,3 +136,19 @@ test('a conversation that was begun while the phone was away is safe before the 
   const messages = await app.personalSessionBodyStore.getMessages(userId, 'written');
   expect(messages.map(({ id }) => id)).toEqual(['written_first']);
 });
+
+test('a phone that has just signed in has all conversations, although another computer says that an old one is deleted', async () => {
+  const { control, phone, addSession } = await startWorld({ manualClock: true });
+  const colleague = control.addAccount('13900000001');
+  control.addMachine(colleague.id, { id: 'other', name: 'Other' });
+  control.shareMachine('other', userId);
+  for (let count = 0; count < 60; count += 1) addSession(`s${count}`);
+  phone.disturb = ({ kind, url }) =>
+    kind === 'answer' && url?.includes('limit=100') ? 2000 : 'pass';
+  await phone.signIn();
+  await phone.pass(1500);
+  expect(phone.listed).toHaveLength(50);
+  control.sendEvent({ machineId: 'other' }, 'session.delete', { sessionId: 's0' });
+  await phone.pass(60_000);
+  expect(phone.listed).toHaveLength(60);
+});

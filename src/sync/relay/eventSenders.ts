@@ -1,6 +1,6 @@
-import { followedLists } from '@/model/account/listAnswers';
 import type { RelayEventFrame } from '@/model/relay/relayFrame';
 import { knownMachineOf } from '@/storage/sessions/sessionMachines';
+import { getSyncEngine } from '@/sync/engine/engineRegistry';
 import { subjectOf } from '@/sync/engine/parseSyncEvent';
 
 /** Whether another machine has the session. */
@@ -9,13 +9,13 @@ export const isElsewhere = (sessionId: string, machineId: string): boolean =>
 
 /**
  * Whether a machine may report on a session: only the machine that has the session. If this device doesn't know the session,
- * it has just been created, and every machine is believed. But while the service's list of sessions is awaited, many sessions
- * are unknown. Then no machine is believed, and the list shows what has happened.
+ * it was created just now, and every machine is believed. But until the service's lists were read, many sessions are unknown.
+ * Then no machine is believed, and the lists will show what has happened.
  */
 export const mayReportOn = (sessionId: string, machineId: string): boolean =>
   knownMachineOf(sessionId)
     ? !isElsewhere(sessionId, machineId)
-    : !!followedLists.getState().sessions;
+    : !!getSyncEngine()?.knowsAllSessions;
 
 /**
  * Whether a machine may send this event. The relay vouches for the sender, but not for what the sender says: the machine
