@@ -200,6 +200,11 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     addExternalSession: (machineId: string, session: ExternalSession): void => {
       machines.get(machineId).daemon.externalSessions.push(session);
     },
+    /** Adds a message to an agent's own session, as if the person had gone on with the session in a terminal. */
+    writeInTerminal: (machineId: string, agentSessionId: string, message: SeedMessage): void => {
+      const { externalSessions } = machines.get(machineId).daemon;
+      externalSessions.find((own) => own.agentSessionId === agentSessionId)?.messages.push(message);
+    },
     /** With "machine", messages get a new id on this machine. Otherwise they keep the client's id. */
     setMessageIds: (machineId: string, ids: 'client' | 'machine'): void => {
       machines.get(machineId).daemon.messageIds = ids;
@@ -226,9 +231,9 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     addSession: (session: NewSession, messages?: SeedMessage[]): Session =>
       state.addSession(session, messages),
     /** Lets an account read another account's session, as on a shared machine. */
-    showSession: (id: string, accountId: string): void => {
+    showSession: (id: string, accountId: string, { canManage = false } = {}): void => {
       const owner = accounts.byId(sessions.get(id)?.userId ?? '');
-      sessions.show(id, accountId, owner?.user.name ?? '');
+      sessions.show(id, { accountId, canManage, ownerName: owner?.user.name ?? '' });
     },
     /** `workDir` is stored as given, also "~/src". Returns the project's id. */
     addProject: (accountId: string, machineId: string, workDir: string): string =>

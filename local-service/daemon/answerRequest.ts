@@ -41,8 +41,8 @@ const directMethods = new Map(Object.entries(directTransferMethods));
 const WITH_IDENTITY = /^(chat\.|session\.|fs\.transfer\.)/;
 
 /**
- * Methods that a caller may also use for a session that another account has shared. All other methods need a
- * session of the caller's own.
+ * Methods that a caller may use for every session that another account shows. All other methods need a session in which
+ * the caller may write.
  */
 const READING = new Set(['session.history.sync', 'session.tool.detail', 'session.refresh']);
 

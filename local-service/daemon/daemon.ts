@@ -51,6 +51,8 @@ export interface SeedMessage {
 export interface ExternalSession extends ExternalAgentSession {
   agentType: string;
   messages: SeedMessage[];
+  /** How many of the messages were imported. The others were written in a terminal since then. */
+  imported?: number;
 }
 
 /** A session with its messages and its running agent. */
@@ -261,13 +263,17 @@ export class Daemon {
       .filter(({ sessionId, revision }) => revision > 0 && this.belongsTo(sessionId, caller));
   }
 
+  /** Fails unless the session is the caller's own, or is shown to the caller by somebody who lets others write in it. */
   requireSession(sessionId: string, caller: Caller): void {
-    if (!this.belongsTo(sessionId, caller)) throw new MachineError('session_not_found');
+    if (this.belongsTo(sessionId, caller)) return;
+    if (!this.requireReadable(sessionId, caller).canManage)
+      throw new MachineError('session_not_found');
   }
 
-  requireReadable(sessionId: string, { accountId }: Caller): void {
-    const sessions = this.service.sessionsFor(accountId);
-    if (!sessions.some(({ id }) => id === sessionId)) throw new MachineError('session_not_found');
+  requireReadable(sessionId: string, { accountId }: Caller): Session {
+    const session = this.service.sessionsFor(accountId).find(({ id }) => id === sessionId);
+    if (!session) throw new MachineError('session_not_found');
+    return session;
   }
 
   /** Reports the state of a session to the index, at once or when the machine is back on the network. */

@@ -80,8 +80,7 @@ export function sessionRoutes(app: FastifyInstance, state: ServiceState): void {
   app.patch<ById & { Body: UserStateChange }>(
     '/sessions/:id/user-state',
     ({ headers, params, body }) => {
-      sessions.owned(userOf(headers.authorization), params.id);
-      sessions.changeUserState(params.id, body);
+      sessions.changeUserState(params.id, body, userOf(headers.authorization));
       return {};
     },
   );

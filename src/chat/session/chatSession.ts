@@ -89,7 +89,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
   function gather() {
     const found = isWithoutMachine() ? withoutMachine(context.getState()) : context.getState();
     const { isConnected, relayState, connectedAt, sessionOptions, unsaved } = own.getState();
-    const session = found.session && { ...found.session, ...found.access, ...unsaved };
+    const session = found.session && { ...found.session, ...unsaved };
     const records = { ...found, session, machine: findMachine(), sessionOptions };
     const areMachinesCurrent = !!followedLists.getState().machines;
     const described = describeChat({ ...records, userId: accountId, areMachinesCurrent }, ports.t);

@@ -7,7 +7,6 @@ import type { RoomSessionBinding } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
 import { type Session, sessionSnapshotEqual } from '@/model/session/session';
-import { accessOf, type SessionAccess } from '@/model/session/sessionAccess';
 import { putListedSession, sessionById, useSessionsStore } from '@/model/stores/sessionsStore';
 import { isDiskFailure } from '@/platform/database/failures';
 import { askUntilAnswered, FETCH_RETRY, isFinal } from './askUntilAnswered';
@@ -45,7 +44,6 @@ export interface ChatSessionContext {
     | 'chat_session_unreachable'
     | 'device_cannot_save'
     | 'failure_service';
-  access: SessionAccess | undefined;
   agentIdentityId: string | undefined;
   managedAgentProfile: Agent | null;
   managedAgentProfileState: Progress;
@@ -79,7 +77,6 @@ export function createChatSessionContext(
   ports: ChatContextPorts,
 ) {
   const listed = () => sessionById(sessionId);
-  const access = () => useSessionsStore.getState().access[sessionId];
   const about = (session: Session | undefined, sessionState: Progress | 'missing') => ({
     session,
     sessionState: session ? ('ready' as const) : sessionState,
@@ -88,7 +85,6 @@ export function createChatSessionContext(
   const store = createStore<ChatSessionContext>(() => ({
     ...about(listed(), 'loading'),
     absenceText: 'chat_not_found_hint',
-    access: access(),
     managedAgentProfile: null,
     managedAgentProfileState: 'loading',
     roomSessionState: workspaceRoomId ? 'loading' : 'ready',
@@ -108,19 +104,11 @@ export function createChatSessionContext(
     clearTimeout(nextLookup);
   }
 
-  /**
-   * Stores the session before it is shown: sending and the conversation's replica need its local
-   * record.
-   */
-  async function keep(session: Session): Promise<void> {
-    useSessionsStore.getState().noteAccess([session]);
-    await ports.persistSession(session);
-  }
-
   async function fetchAndStore(isCurrent: () => boolean): Promise<Session | null> {
     const session = await ports.getSession(sessionId).catch(noneIfFinal);
     if (session?.id !== sessionId || session.deletedAt) return null;
-    if (isCurrent()) await keep(session);
+    // Sending, and the conversation's replica, need a stored record.
+    if (isCurrent()) await ports.persistSession(session);
     return session;
   }
 
@@ -172,13 +160,21 @@ export function createChatSessionContext(
     );
   }
 
-  /**
-   * Loads what this person may do in somebody else's session. Needed only if the service has not reported
-   * the session since the app started.
-   */
-  function loadAccess([ownerId]: readonly [string | undefined]) {
-    if (!ownerId || ownerId === accountId || store.getState().access) return;
-    return ask(async () => ({ access: accessOf(await ports.getSession(sessionId)) }), {});
+  /** Whether the stored record of somebody else's session is from a version of the app that did not store the rights. */
+  function lacksRights(): boolean {
+    const { session } = store.getState();
+    return !!session && session.userId !== accountId && session.canManage === undefined;
+  }
+
+  function loadRights([isMissing]: readonly [boolean]) {
+    if (!isMissing) return;
+    return ask(async (isWanted) => {
+      const { canManage = false, ...record } = await ports.getSession(sessionId);
+      const session = { ...record, canManage };
+      if (isWanted()) await ports.persistSession(session);
+      if (isWanted() && listed()) putListedSession(session);
+      return {};
+    }, {});
   }
 
   /** In a room, loads the session from the service and checks that it belongs to the expected agent. */
@@ -188,7 +184,7 @@ export function createChatSessionContext(
     const isOtherAgents =
       workspaceAgentIdentityId && session.agentIdentityId !== workspaceAgentIdentityId;
     if (isOtherAgents || session.id !== sessionId) return { roomSessionState: 'failed' };
-    if (isWanted()) await keep(session);
+    if (isWanted()) await ports.persistSession(session);
     if (isWanted()) putListedSession(session);
     return { roomSessionState: 'ready' };
   }
@@ -209,12 +205,7 @@ export function createChatSessionContext(
           },
         ),
         whenever([store], () => [store.getState().agentIdentityId], loadProfile),
-        whenever(
-          [useSessionsStore],
-          () => [access()],
-          ([access]) => store.setState({ access }),
-        ),
-        whenever([store], () => [store.getState().session?.userId], loadAccess),
+        whenever([store], () => [lacksRights()], loadRights),
         ask(checkRoomSession, { roomSessionState: 'failed' }),
         ask(
           async () => ({

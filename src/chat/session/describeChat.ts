@@ -6,7 +6,6 @@ import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import type { Machine, MachineAgentModel } from '@/model/machine/machine';
 import type { RoomSessionBinding } from '@/model/room/room';
 import type { Session } from '@/model/session/session';
-import type { SessionAccess } from '@/model/session/sessionAccess';
 import { canManageSession, effectiveModelId } from '@/model/session/sessionRules';
 import { joinFacts } from '@/model/text/joinFacts';
 import { AGENT_DEFAULT, getMachineAgentModels, modelInUse } from '@/projects/launch/agentModels';
@@ -17,7 +16,6 @@ import type { AgentSessionOptions } from './agentSessionOptions';
 export interface ChatRecords {
   userId: string;
   session: Session | undefined;
-  access?: SessionAccess;
   machine: Machine | undefined;
   /** The agent of the session, or else the agent that the room names. */
   agentIdentityId: string | undefined;
@@ -52,7 +50,8 @@ export function describeChat(records: ChatRecords, t: TFunction) {
 
   const readOnly = !!session && !canManage;
   const ownerName =
-    sessionOwnerName(session) || (records.access ? t('organization_member_unnamed') : '');
+    sessionOwnerName(session) ||
+    (session?.canManage === undefined ? '' : t('organization_member_unnamed'));
   const agentLabel = session || records.managedAgentProfile ? getAgentDisplayName(agentType) : '';
 
   return {

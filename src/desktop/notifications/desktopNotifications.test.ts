@@ -86,6 +86,12 @@ test.each([
     'agent.attention',
   ],
   ['a session seen for the first time', undefined, withAttention(3, 'b'), undefined],
+  [
+    'a session that only a colleague may answer',
+    withAttention(2, 'a'),
+    { ...withAttention(3, 'b'), canManage: false },
+    undefined,
+  ],
 ])('notification for %s', (_, previous, session, kind) => {
   expect(buildDesktopSessionNotification({ previous, session })?.kind).toBe(kind);
 });

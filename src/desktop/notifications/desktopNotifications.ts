@@ -1,7 +1,7 @@
 import { type RoomBusEvent, subscribeRoomEvents } from '@/model/room/roomEvents';
 import { endAll } from '@/model/screen/whenever';
 import { type SessionChange, subscribeSessionChanges } from '@/model/session/sessionChanges';
-import { isAttentionRead } from '@/model/session/sessionList';
+import { isAttentionRead, mayAnswer } from '@/model/session/sessionList';
 import { type Language, languageOf } from '@/model/text/language';
 import { type DesktopNotification, getDesktopControlBridge } from '@/platform/desktopHost/bridge';
 import { useAuthStore } from '@/service/sign-in/authStore';
@@ -48,13 +48,14 @@ const build = (
 
 /**
  * Returns null unless a known session needs attention for a new reason (`lastAttentionId`), which the person has
- * not seen on another device yet.
+ * not seen on another device yet. A colleague's session that the person can only read needs the colleague's attention.
  */
 export function buildDesktopSessionNotification(
   { previous, session }: SessionChange,
   language = 'zh',
 ): DesktopNotification | null {
   if (!previous || (session.attentionCount ?? 0) <= (previous.attentionCount ?? 0)) return null;
+  if (!mayAnswer(session)) return null;
   const { id, status, lastAttentionId } = session;
   if (lastAttentionId && lastAttentionId === previous.lastAttentionId) return null;
   if (session.userState && isAttentionRead(session)) return null;

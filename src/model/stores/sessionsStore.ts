@@ -7,7 +7,6 @@ import {
   type SessionUserState,
   sessionSnapshotEqual,
 } from '@/model/session/session';
-import { accessOf, type SessionAccess } from '@/model/session/sessionAccess';
 import { isProjectVisibleSession, sortSessions } from '@/model/session/sessionList';
 import {
   createListedSession,
@@ -21,17 +20,10 @@ import {
   type SessionPreviews,
 } from '@/model/stores/sessionProjection';
 import { toMs } from '@/model/text/time';
-import { deepEqual } from '@/model/value/deepEqual';
 
 interface SessionsState extends SessionPreviews {
   /** The visible sessions in list order. */
   sessions: Session[];
-  /**
-   * The access fields of sessions that belong to other accounts, or that this account may not manage, by
-   * session id. The local database does not store these fields, so they are added to every record that comes
-   * from there.
-   */
-  access: Record<string, SessionAccess>;
   /** True until the first list of sessions is in the store. */
   loading: boolean;
   /** Whether the sync engine is just asking the service for changes. */
@@ -48,7 +40,6 @@ interface SessionsActions {
   setSessions: (sessions: Session[]) => void;
   upsertSession: (incoming: IncomingSession) => void;
   upsertSessions: (incoming: IncomingSession[]) => void;
-  noteAccess: (reports: readonly IncomingSession[]) => void;
   removeSession: (id: string) => void;
   setLoading: (loading: boolean) => void;
   setServerSyncing: (serverSyncing: boolean) => void;
@@ -71,7 +62,6 @@ export type SessionsStore = SessionsState & SessionsActions;
  */
 export const useSessionsStore = create<SessionsStore>()((set) => ({
   sessions: [],
-  access: {},
   loading: true,
   serverSyncing: true,
   previews: {},
@@ -80,9 +70,7 @@ export const useSessionsStore = create<SessionsStore>()((set) => ({
 
   setSessions: (list) =>
     set((state) => {
-      const sessions = filterRetainedSessionProjection(
-        list.filter((item) => !item.deletedAt).map((item) => withAccess(state, item)),
-      );
+      const sessions = filterRetainedSessionProjection(list.filter((item) => !item.deletedAt));
       return {
         ...projectSessionPreviews(previewsOf(state), sessions),
         sessions: sortSessions(sessions),
@@ -93,8 +81,6 @@ export const useSessionsStore = create<SessionsStore>()((set) => ({
   upsertSession: (incoming) => set((state) => upsertOne(state, incoming)),
 
   upsertSessions: (incoming) => set((state) => upsertAll(state, incoming)),
-
-  noteAccess: (reports) => set((state) => reports.reduce(noteAccess, state)),
 
   removeSession: (id) => set((state) => withoutSession(state, id)),
 
@@ -146,22 +132,6 @@ function previewsOf({ previews, previewTimestamps, ownPreviews }: SessionsState)
   return { previews, previewTimestamps, ownPreviews };
 }
 
-function withAccess({ access }: SessionsState, session: Session): Session {
-  return access[session.id] ? { ...session, ...access[session.id] } : session;
-}
-
-function noteAccess(state: SessionsStore, report: IncomingSession): SessionsStore {
-  const known = state.access[report.id];
-  if (!known && report.canManage !== false && !report.sharedMachineSession) return state;
-  const reported = { ...known, ...accessOf(report) };
-  if (deepEqual(known, reported)) return state;
-  return {
-    ...state,
-    ...replaceSession(state, report.id, (session) => ({ ...session, ...reported })),
-    access: { ...state.access, [report.id]: reported },
-  };
-}
-
 function withoutSession(state: SessionsState, id: string): Partial<SessionsState> {
   return { sessions: state.sessions.filter((session) => session.id !== id) };
 }
@@ -190,9 +160,7 @@ function upsertAll(state: SessionsStore, incoming: IncomingSession[]): Partial<S
   let reordered = false;
   for (const item of incoming) {
     const held = sessions.get(item.id);
-    const next = held
-      ? mergeSessionSnapshot(held, item)
-      : withAccess(state, createListedSession(item, now));
+    const next = held ? mergeSessionSnapshot(held, item) : createListedSession(item, now);
     if (item.deletedAt || !isProjectVisibleSession(next)) {
       changed = sessions.delete(item.id) || changed;
       continue;

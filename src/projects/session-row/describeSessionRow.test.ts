@@ -21,6 +21,13 @@ test.each([
     ['pin_session', 'mark_unread'],
   ],
   [
+    'another account’s session in which the person may write',
+    { userId: 'ben', sharedMachineSession: true, canManage: true },
+    { accountId: 'me', unreadCount: 0 },
+    { isOwn: false, isReadOnly: false },
+    ['pin_session', 'mark_unread'],
+  ],
+  [
     'another account’s session on any other machine',
     { userId: 'ben' },
     { accountId: 'me', unreadCount: 0 },

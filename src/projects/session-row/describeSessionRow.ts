@@ -44,8 +44,8 @@ export function describeSessionRow(
   return {
     title: listedName(session, t),
     isOwn,
-    /** Whether the session belongs to another account, on a machine that both accounts use. */
-    isReadOnly: !isOwn && !!session.sharedMachineSession,
+    /** Whether the session is a colleague's, in which the person may not write. */
+    isReadOnly: !isOwn && !!session.sharedMachineSession && !session.canManage,
     isPinned,
     isExternal: hasSessionExternalChannel(session),
     offers,

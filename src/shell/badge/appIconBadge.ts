@@ -2,7 +2,6 @@ import { subscribeNativeBadgeRequests } from '@/model/account/badgeRequests';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { endAll } from '@/model/screen/whenever';
 import { getRoomListSnapshot, subscribeRoomListSnapshots } from '@/model/stores/roomListSnapshot';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { os } from '@/platform/os';
 import { systemPush } from '@/platform/push';
 import { subscribeSessionUnreadCounts } from '@/projects/sessionUnreadCounts';
@@ -15,9 +14,7 @@ import { getSyncEngine } from '@/sync/engine/engineRegistry';
 async function countUnread(): Promise<number> {
   // At the app's start, waits until the lists have been loaded from the database.
   await getSyncEngine()?.storedListsShown();
-  const stored = await db.getPossiblyUnreadSessions();
-  const { access } = useSessionsStore.getState();
-  const sessions = stored.map((session) => ({ ...session, ...access[session.id] }));
+  const sessions = await db.getPossiblyUnreadSessions();
   const rooms = getRoomListSnapshot(useAuthStore.getState().user?.id)?.rooms ?? [];
   return countUnreadForIcon(sessions, rooms);
 }

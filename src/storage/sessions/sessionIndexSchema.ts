@@ -48,6 +48,11 @@ export const sessionColumns = {
   sessionMode: 'TEXT',
   managerConfig: 'TEXT',
   nativeSessionVisibility: 'TEXT',
+  canManage: 'INTEGER',
+  sharedMachineSession: 'INTEGER',
+  ownerName: 'TEXT',
+  ownerPhone: 'TEXT',
+  ownerEmail: 'TEXT',
 } as const;
 
 /** The session's columns that contain JSON. Sessions are read with the parsed values. */

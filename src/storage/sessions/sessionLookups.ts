@@ -1,6 +1,6 @@
 import type { Session } from '@/model/session/session';
 import type { Database } from '@/platform/database/types';
-import { IS_COMPLETE } from '@/storage/bodies/personalSessionBodySchema';
+import { ACCOUNT_ID, IS_COMPLETE } from '@/storage/bodies/personalSessionBodySchema';
 import { publishedSessions, sessionSyncTargets } from '@/storage/sessions/sessionQueries';
 import { findSessions } from '@/storage/sessions/sessionRow';
 
@@ -47,7 +47,7 @@ const POSSIBLY_UNREAD = publishedSessions(`(
 const WORKING_AND_LINKED = sessionSyncTargets(`deletedAt IS NULL AND activity IS NOT NULL
   AND EXISTS (
     SELECT 1 FROM personal_session_messages AS message
-    WHERE message.accountId = sessions.userId
+    WHERE message.accountId = ${ACCOUNT_ID}
       AND message.sessionId IN (SELECT value FROM json_each(?))
       AND message.role = 'agent' AND instr(message.payload, '/' || sessions.id || ')'))`);
 

@@ -10,6 +10,11 @@ const columnNames = Object.keys(sessionColumns) as SessionColumn[];
 
 const toJson = (value: unknown): string | null => (value == null ? null : JSON.stringify(value));
 
+/** For flags that the service may leave out. */
+const fromFlag = (flag: boolean | undefined): SqlValue =>
+  flag === undefined ? null : Number(flag);
+const toFlag = (value: unknown): boolean | undefined => (value === null ? undefined : value === 1);
+
 /** The column number of the first required value that is missing; -1 if all are there. */
 export const missingSessionValue = (session: Session): number =>
   columnNames.findIndex(
@@ -67,6 +72,11 @@ export function sessionToRow(session: Session): SqlValue[] {
     sessionMode: session.sessionMode ?? null,
     managerConfig: toJson(session.managerConfig),
     nativeSessionVisibility: session.nativeSessionVisibility === 'internal' ? 'internal' : 'user',
+    canManage: fromFlag(session.canManage),
+    sharedMachineSession: fromFlag(session.sharedMachineSession),
+    ownerName: session.ownerName ?? null,
+    ownerPhone: session.ownerPhone ?? null,
+    ownerEmail: session.ownerEmail ?? null,
   };
   return columnNames.map((column) => values[column]);
 }
@@ -131,6 +141,11 @@ function sessionFromRow(row: readonly unknown[]): Session {
     sessionMode: row[at.sessionMode] ?? undefined,
     managerConfig,
     nativeSessionVisibility: row[at.nativeSessionVisibility] ?? 'user',
+    canManage: toFlag(row[at.canManage]),
+    sharedMachineSession: toFlag(row[at.sharedMachineSession]),
+    ownerName: row[at.ownerName],
+    ownerPhone: row[at.ownerPhone],
+    ownerEmail: row[at.ownerEmail],
     managerDefaultWorkerAgentType: managerConfig?.defaultWorkerAgentType ?? null,
     managerDefaultWorkerModelId: managerConfig?.defaultWorkerModelId ?? null,
   } satisfies Record<SessionColumn, unknown> & Record<string, unknown> as Session;

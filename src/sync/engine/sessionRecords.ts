@@ -102,7 +102,6 @@ export class SessionRecords {
       found.stored = stored;
       return merged.deletedAt ? null : merged;
     });
-    if (found.outcome === 'merged') this.options.onChange.onSessionsReported([report]);
     if (written) await this.announce(written, found.stored);
     return found.outcome;
   }
@@ -120,7 +119,6 @@ export class SessionRecords {
       found.stored = stored;
       return this.mergeReport(stored, record);
     });
-    this.options.onChange.onSessionsReported([record]);
     if (found.stored) incrementRuntimeMetric('sync.session_realtime_repair');
     if (written) await this.announce(written, found.stored);
   }
@@ -139,7 +137,6 @@ export class SessionRecords {
       }
       return merged ?? null;
     });
-    this.options.onChange.onSessionsReported(reports);
     return written.map(({ id }) => id);
   }
 

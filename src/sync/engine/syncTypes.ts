@@ -3,7 +3,7 @@ import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 import type { MachineStatus } from '@/model/machine/machineStatus';
 import type { ChatQueueSnapshot } from '@/model/message/chatMessage';
 import type { Project } from '@/model/project/project';
-import type { Session, SessionActivity, SessionReport } from '@/model/session/session';
+import type { Session, SessionActivity } from '@/model/session/session';
 import type { MachineUpgradeEvent } from '@/model/stores/machinesStore';
 import type { ChangeAccount, ReadCall } from '@/service/http/httpClient';
 import type { db } from '@/storage/database/db';
@@ -55,8 +55,6 @@ export interface SyncChangeHandlers {
   onSessionBatchUpdate(sessions: Session[]): void;
   /** Called before the activity is stored, also for sessions that are not listed. */
   onSessionActivity(sessionId: string, activity: SessionActivity | null): void;
-  /** Gets sessions as the service sent them, including fields that are not stored. */
-  onSessionsReported(reports: readonly SessionReport[]): void;
   /**
    * Called when stored sessions have changed, also unlisted ones. Some of their messages may now be missing.
    */

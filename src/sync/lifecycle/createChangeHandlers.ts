@@ -32,7 +32,6 @@ export const createChangeHandlers = (accountId: string): SyncChangeHandlers => (
   onSessionBatchUpdate: showSessionUpdates,
   onSessionUpdate: showSessionUpdate,
   onSessionActivity: showSessionActivity,
-  onSessionsReported: (reports) => sessions().noteAccess(reports),
   onSessionIndexTargetChange: publishPersonalBodyReplicaTargetChange,
   onSessionDelete(sessionId, deletionRevision) {
     personalSessionBodyStore

@@ -116,7 +116,6 @@ function emptyPersonalStores(): void {
   useChatStore.getState().clear();
   useSessionsStore.setState({
     sessions: [],
-    access: {},
     previews: {},
     previewTimestamps: {},
     ownPreviews: {},

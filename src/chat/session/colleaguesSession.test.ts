@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest';
+import { startChatWorld } from '@/chat/testing/startChatWorld';
+import type { SessionActivity } from '@/model/session/session';
+import { asksPerson } from '@/model/session/sessionList';
+import { HOME } from '../../../local-service/server';
+
+const MACHINE = 'colleagues';
+
+/** A colleague has shared a machine with the person, and shows a session on it. */
+async function startShared({ canManage = false } = {}) {
+  const world = await startChatWorld();
+  const { control, phone, addSession } = world;
+  const { id: userId } = control.addAccount('+8613900000009', { name: 'Maya' });
+  control.addMachine(userId, { id: MACHINE });
+  control.shareMachine(MACHINE, HOME.userId);
+  addSession('theirs', { userId, machineId: MACHINE });
+  control.showSession('theirs', HOME.userId, { canManage });
+  // There is no event about the shared machine, so the phone notices it only when it compares the lists.
+  await phone.pass(60_000);
+  return { ...world, listed: () => phone.listed.find(({ id }) => id === 'theirs') };
+}
+
+test('a colleague’s session is in the lists as read-only, also after a start without a network', async () => {
+  const { phone, control, listed } = await startShared();
+  const row = { ownerName: 'Maya', sharedMachineSession: true, canManage: false };
+  expect(listed()).toMatchObject(row);
+  const question: SessionActivity = {
+    runId: 'run',
+    runPhase: 'waiting_approval',
+    updatedAt: new Date().toISOString(),
+  };
+  control.setActivity('theirs', question);
+  await phone.pass(1000);
+  phone.setOnline(false);
+  await phone.launch();
+  await phone.pass(1000);
+  expect(listed()).toMatchObject({ ...row, activity: { runPhase: 'waiting_approval' } });
+  expect(phone.listed.filter(asksPerson)).toEqual([]);
+});
+
+test('a colleague’s session counts as unread only after the person has opened it once', async () => {
+  const { phone, control, open } = await startShared();
+  async function unreadAfterReply(id: string): Promise<number | undefined> {
+    control.addMessage('theirs', { id, role: 'agent', ts: Date.now(), payload: 'Done' });
+    await phone.pass(1000);
+    phone.app.refreshSessionUnreadCounts(phone.listed);
+    return phone.app.getSessionUnreadCountSnapshot().get('theirs');
+  }
+  expect(await unreadAfterReply('one')).toBe(0);
+  const { history, close } = await open('theirs');
+  await history.readMark.acknowledge(history.readMark.getState().pendingPresentationToken ?? '');
+  close();
+  expect(await unreadAfterReply('two')).toBe(1);
+});
+
+test('a message reaches a colleague’s agent if the person may write in the session', async () => {
+  const { open, received, outbound, until } = await startShared({ canManage: true });
+  const chat = await open('theirs');
+  await chat.say('Look at this');
+  await until(() => received('theirs').includes('Look at this') && outbound('theirs').length === 0);
+  expect(chat.rows().map(({ content }) => content)).toContain('Look at this');
+});
+
+test('a colleague’s session disappears with its messages when the machine is no longer shared', async () => {
+  const { control, phone, listed } = await startShared();
+  const messages = () => phone.app.personalSessionBodyStore.getMessages(HOME.userId, 'theirs');
+  expect(await messages()).toHaveLength(1);
+  control.endShares(MACHINE);
+  await phone.pass(60_000);
+  expect([listed(), await messages()]).toEqual([undefined, []]);
+});
