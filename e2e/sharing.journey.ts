@@ -119,6 +119,13 @@ test("a person signs in to an AI tool, and imports one of the tool's sessions at
     .poll(() => sent(control, 'chat.enqueue'))
     .toMatchObject([{ agentSessionId: 'own_1' }]);
 
+  const later = { role: 'agent', payload: 'Four groups now.' } as const;
+  control.writeInTerminal(HOME.machineId, 'own_1', later);
+  await page.goto(new URL(TOOLS, page.url()).href);
+  await button(page, 'Scribe Available').click();
+  await button(page, 'Reading notes').click();
+  await transcript(page).getByText(later.payload).waitFor();
+
   const [discarded] = sent(control, IMPORT) as { sessionId: string }[];
   await page.goto(new URL(`/chat/${discarded?.sessionId}`, page.url()).href);
   await at(page, 'chat-not-found').waitFor();

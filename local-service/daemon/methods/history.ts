@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type { Methods, SessionRequest } from '../method';
 import { type StreamRequest, toMutations } from '../streams';
 
@@ -52,6 +53,12 @@ export const historyMethods: Methods = {
   },
 
   'session.refresh': ({ sessionId }: SessionRequest, daemon) => {
+    const agentSessionId = daemon.service.session(sessionId)?.agentSessionId;
+    const external = daemon.externalSessions.find((own) => own.agentSessionId === agentSessionId);
+    for (const message of external?.messages.slice(external.imported) ?? []) {
+      daemon.write(sessionId, { id: randomUUID(), ts: Date.now(), ...message });
+    }
+    if (external) external.imported = external.messages.length;
     daemon.report(sessionId);
     return {};
   },

@@ -43,6 +43,7 @@ export const toolMethods: Methods = {
     if (!external) throw new MachineError('The agent has no such session');
     const session = { id, userId: caller.accountId, agentType, agentSessionId, workDir, title };
     daemon.service.addSession(session, external.messages);
+    external.imported = external.messages.length;
     return {};
   },
 };

@@ -3,7 +3,7 @@ import type { Chat } from '@/chat/chat';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { i18n } from '@/i18n/setup';
 import { APP_SHORTCUTS } from '@/model/screen/keyboardShortcut';
-import { accountRuntime } from '@/sync/account/accountRuntime';
+import { refreshSession } from '@/sync/account/refreshSession';
 import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
 import type { ToastType } from '@/ui/status/Toast';
 import { useModelState } from '@/ui/useModel';
@@ -19,7 +19,7 @@ export function useDesktopChatShortcuts(
   const refresh = useMemo(
     () =>
       createSessionRefresh(chat.session, {
-        runtime: accountRuntime,
+        refreshSession,
         reconcile: desktopAccountActions.reconcile,
         showOutcome: (outcome) => showToast(i18n.t(outcome), REFRESH_OUTCOMES[outcome]),
       }),

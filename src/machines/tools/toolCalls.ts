@@ -5,6 +5,7 @@ import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { askMachine, tellMachine } from '@/sync/account/askMachine';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
+import { refreshSession } from '@/sync/account/refreshSession';
 import { reloadMachines } from '@/sync/account/reloadMachines';
 
 /** The calls of `createMachineTools` on the phone. */
@@ -15,6 +16,7 @@ export const toolCalls = (
   machine: () => machineById(machineId),
   ask: askMachine,
   tell: tellMachine,
+  refreshSession,
   reloadMachines,
   catchUp: accountRuntime.reloadLists,
   isCurrent: whileSameAccount(),

@@ -6,6 +6,7 @@ import { machineById } from '@/model/stores/machinesStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { askMachine, tellMachine } from '@/sync/account/askMachine';
 import { keepSession } from '@/sync/account/keepSession';
+import { refreshSession } from '@/sync/account/refreshSession';
 
 const refusalText = 'Machine operation failed.';
 const readSessions = allOf(readExternalAgentSession);
@@ -38,6 +39,7 @@ export function desktopToolCalls(
       return tellMachine(id, method, params, proof, { ...timeouts, refusalText });
     },
 
+    refreshSession,
     reloadMachines: async () => {},
     catchUp: () => desktopAccountActions.reconcile(),
     createSession: desktopAccountActions.createSession,
