@@ -38,6 +38,19 @@ test('a colleague’s session is in the lists as read-only, also after a start w
   expect(phone.listed.filter(asksPerson)).toEqual([]);
 });
 
+test('opening a colleague’s session that an earlier version of the app has stored loads the rights in it', async () => {
+  const { phone, control, listed, open } = await startShared({ canManage: true });
+  const stored = listed() ?? expect.fail('not listed');
+  const unknown = { canManage: undefined, sharedMachineSession: undefined, ownerName: null };
+  await phone.app.db.putSession({ ...stored, ...unknown });
+  control.next('GET /sessions', { type: 'refuse', status: 503 }, Number.POSITIVE_INFINITY);
+  await phone.launch();
+  await phone.idle();
+  expect(listed()).toMatchObject(unknown);
+  expect((await open('theirs')).getState()).toMatchObject({ canManage: true, ownerName: 'Maya' });
+  expect(listed()).toMatchObject({ canManage: true, ownerName: 'Maya' });
+});
+
 test('a colleague’s session counts as unread only after the person has opened it once', async () => {
   const { phone, control, open } = await startShared();
   async function unreadAfterReply(id: string): Promise<number | undefined> {
