@@ -45,6 +45,8 @@ export const machines = {
   unbind_machine_action: 'Remove',
   unbind_machine_owner_confirm:
     'Removing this machine also removes its dependent agents from their group chats. Agent profiles and chat history are kept. Agents will not automatically rejoin.',
+  unbind_machine_hides_unsent:
+    'What you have not sent yet in its conversations will no longer be shown.',
   unbind_machine_failed: 'Failed to remove. Please try again.',
 
   // Pausing remote access

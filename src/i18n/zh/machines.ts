@@ -57,6 +57,7 @@ export const machines = {
   unbind_machine_action: '移除',
   unbind_machine_owner_confirm:
     '移除这台机器，也会将依赖它的智能体从相关群聊移出。智能体资料和群聊历史将保留，不会自动重新加群。',
+  unbind_machine_hides_unsent: '这台机器的会话中，你还没发出的内容将不再显示。',
   unbind_machine_owner_desc: '移除后，需要重新配对才能使用这台机器。',
   unbind_machine_grant_confirm: '移除这台共享机器？',
   unbind_machine_grant_desc: '你将失去对该机器的访问权限，但机器本身不会被删除。',

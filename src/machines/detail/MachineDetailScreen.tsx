@@ -5,6 +5,7 @@ import { type ScrollView, StyleSheet, View } from 'react-native';
 import { StatusCard } from '@/machines/card/StatusCard';
 import { useMachineCardActions } from '@/machines/card/useMachineCardActions';
 import { isMachineCliVersionBlocked, MIN_RELAY_UPLOAD_CLI_VERSION } from '@/machines/cliVersion';
+import { describeRemoval } from '@/machines/commands/describeRemoval';
 import { phoneMachineCommands } from '@/machines/commands/phoneMachineCommands';
 import { IdentityCard } from '@/machines/detail/IdentityCard';
 import { createMachineDetail, type MachineDetailModel } from '@/machines/detail/machineDetail';
@@ -91,7 +92,7 @@ function MachineSections({ machine, detail, showEnd }: SectionsProps) {
   async function askToRemove() {
     const isConfirmed = await confirm({
       title: t('unbind_machine'),
-      message: nameFirst(machine.name || t('machine'), t('unbind_machine_owner_confirm')),
+      message: nameFirst(machine.name || t('machine'), describeRemoval(t, machine.id)),
       confirmLabel: t('unbind_machine_action'),
       cancelLabel: t('cancel'),
       destructive: true,

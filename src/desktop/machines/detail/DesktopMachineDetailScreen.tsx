@@ -119,6 +119,7 @@ function DesktopMachineDetail({ machineId }: { machineId: string }) {
       {machine && isOwner && (dialog === 'pause' || dialog === 'remove') && (
         <ConfirmMachineDialog
           kind={dialog}
+          machineId={machineId}
           onConfirm={async () => {
             const isDone = await detail[dialog]();
             if (isDone && dialog === 'remove' && navigation.isFocused()) goBack();

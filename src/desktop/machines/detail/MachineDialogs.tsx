@@ -1,6 +1,8 @@
+import type { TFunction } from 'i18next';
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
+import { describeRemoval } from '@/machines/commands/describeRemoval';
 import { newMachineName } from '@/machines/commands/machineCommands';
 import { DesktopConfirmation } from '@/ui/desktop/DesktopConfirmation';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
@@ -76,18 +78,18 @@ export function RenameMachineDialog(
 const QUESTIONS = {
   pause: {
     title: 'machine_pause_action',
-    body: 'machine_pause_confirm_body',
+    body: (t: TFunction) => t('machine_pause_confirm_body'),
     confirm: 'machine_pause_confirm_action',
   },
   remove: {
     title: 'unbind_machine',
-    body: 'unbind_machine_owner_confirm',
+    body: describeRemoval,
     confirm: 'unbind_machine_action',
   },
 } as const;
 
 export function ConfirmMachineDialog(
-  props: Common & { kind: keyof typeof QUESTIONS; onConfirm(): void },
+  props: Common & { kind: keyof typeof QUESTIONS; machineId: string; onConfirm(): void },
 ) {
   const { t } = useTranslation();
   const { title, body, confirm } = QUESTIONS[props.kind];
@@ -95,7 +97,7 @@ export function ConfirmMachineDialog(
     <DesktopConfirmation
       destructive
       title={`${t(title)} · ${props.machineName}`}
-      body={t(body)}
+      body={body(t, props.machineId)}
       confirmLabel={t(confirm)}
       cancelLabel={t('cancel')}
       busy={props.pending}
