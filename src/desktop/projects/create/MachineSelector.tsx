@@ -1,7 +1,6 @@
 import { useTranslation } from 'react-i18next';
-import { sharedBy } from '@/machines/sharedBy';
+import { machineChoiceLabel } from '@/machines/sharedBy';
 import type { Machine } from '@/model/machine/machine';
-import { joinFacts } from '@/model/text/joinFacts';
 import { visibleName } from '@/model/text/visibleText';
 import { DesktopLabelled } from '@/ui/desktop/DesktopLabelled';
 import { desktopTypography } from '@/ui/desktop/desktopTokens';
@@ -48,7 +47,7 @@ export function MachineSelector({ machines, selected, disabled, onSelect }: Prop
       >
         {machines.map((machine) => (
           <option key={machine.id} value={machine.id}>
-            {visibleName(joinFacts(machine.name || machine.id, sharedBy(machine, t)))}
+            {visibleName(machineChoiceLabel(machine, t))}
           </option>
         ))}
       </select>
