@@ -9,13 +9,14 @@ const openApp = surfaceApp('desktop');
 
 const MINUTE = 60_000;
 
-function addSessions(control: Control): void {
+function addSessions(control: Control, projects = 30): void {
   const add = (id: string, workDir: string, minutesAgo: number) =>
     control.addSession({ ...HOME, id, title: `Task ${id}`, workDir }, [
       { role: 'user', ts: Date.now() - minutesAgo * MINUTE, payload: 'Hello' },
     ]);
   for (let index = 1; index <= 12; index += 1) add(`s${index}`, 'atlas', index);
-  for (let index = 1; index <= 30; index += 1) add(`p${index}`, `project${index}`, 60 + index);
+  for (let index = 1; index <= projects; index += 1)
+    add(`p${index}`, `project${index}`, 60 + index);
 }
 
 const sessions = (page: Page) => page.getByTestId(/^session-item-s/);
@@ -33,7 +34,7 @@ test('sessions are selected by keyboard, renamed and deleted, here and on anothe
     signedIn: true,
     language: 'en',
     path: '/machines',
-    arrange: addSessions,
+    arrange: (control) => addSessions(control),
   });
   await project(page, 'project30').waitFor();
   if ((await project(page, 'atlas').getAttribute('aria-expanded')) !== 'true') {
@@ -103,4 +104,41 @@ test('sessions are selected by keyboard, renamed and deleted, here and on anothe
     .getByText(/offline/i)
     .waitFor();
   expect(control.requests('DELETE /sessions/s6')).toEqual([]);
+});
+
+test('while the mouse moves over the sidebar, no row moves because somebody writes', async () => {
+  const { page, control } = await openApp({
+    signedIn: true,
+    language: 'en',
+    path: '/chat/s1',
+    arrange(control) {
+      addSessions(control, 3);
+      for (const id of ['first', 'second']) control.addRoom(HOME.userId, { id, name: id });
+    },
+  });
+  /** The projects, conversations and groups from top to bottom. */
+  const order = () =>
+    page.getByTestId(/^(sidebar-project-.*\/|session-item-|room-row-)\w+$/).evaluateAll((rows) =>
+      rows
+        .map((row) => ({ id: row.dataset.testid, top: row.getBoundingClientRect().top }))
+        .sort((one, other) => one.top - other.top)
+        .map(({ id }) => id?.split(/[-/]/).at(-1))
+        .join(' '),
+    );
+  const before = 'atlas s1 s2 s3 s4 s5 project1 project2 project3 second first';
+  await expect.poll(order).toBe(before);
+
+  await session(page, 's4').hover();
+  const now = Date.now();
+  control.addMessage('s5', { id: 'to s5', ts: now, payload: 'Go on', role: 'user' });
+  control.addMessage('p3', { id: 'to p3', ts: now + 1, payload: 'Go on', role: 'user' });
+  control.addRoomMessage('first', 'Maya', 'Hello');
+  for (let moves = 1; moves <= 30; moves += 1) {
+    await page.mouse.move(100 + moves, 200);
+    await page.waitForTimeout(100);
+  }
+  expect(await order()).toBe(before);
+
+  await page.mouse.move(800, 400, { steps: 30 });
+  await expect.poll(order).toBe('project3 atlas s5 s1 s2 s3 s4 project1 project2 first second');
 });

@@ -56,6 +56,7 @@ export function useSidebarTree(accountId: string, keepsOrder: boolean, fileRowsF
         expandedKeys,
         visibleSessionCounts,
         fileRowsFor,
+        keepsOrder,
       }),
     [
       listBranches,
@@ -67,6 +68,7 @@ export function useSidebarTree(accountId: string, keepsOrder: boolean, fileRowsF
       expandedKeys,
       visibleSessionCounts,
       fileRowsFor,
+      keepsOrder,
     ],
   );
   const projectSessions = useMemo(
