@@ -10,6 +10,8 @@ export function inShownOrder<Row extends object>(
   idOf: (row: Row) => string,
   isPinned: (row: Row) => boolean,
 ): readonly Row[] {
+  // While an agent works, this function is called many times a second for all projects. Few of their lists have changed.
+  if (rows === shown) return shown;
   const byId = new Map(rows.map((row) => [idOf(row), row]));
   const staying = shown.flatMap((before) => {
     const row = byId.get(idOf(before));

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 
 /** A mouse that rests for longer may have been left there while the person does something else. */
-const REST_MS = 5000;
+const REST_MS = 10_000;
 
 /** Returns whether the person moves the mouse over a view or scrolls there, and the view's listeners. */
 export function useMouseOver() {
