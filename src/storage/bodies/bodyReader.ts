@@ -34,6 +34,22 @@ export const createBodyReader = (provider: () => Promise<Database>) => ({
     return rows.map(stateFromRow);
   },
 
+  /** Whether this revision, or a later one, has written or deleted the message. */
+  async hasChange(
+    accountId: string,
+    sessionId: string,
+    { id, revision }: { id: string; revision: number },
+  ): Promise<boolean> {
+    const which = 'WHERE accountId = ? AND sessionId = ? AND messageId = ? AND revision >= ?';
+    const parameters = [accountId, sessionId, id, revision];
+    const row = await (await provider()).get(
+      `SELECT 1 FROM personal_session_messages ${which}
+       UNION ALL SELECT 1 FROM personal_session_message_tombstones ${which}`,
+      [...parameters, ...parameters],
+    );
+    return !!row;
+  },
+
   /**
    * The messages that meet all given options, in ascending sequence. If there are more than `limit`, the
    * newest are returned.

@@ -474,7 +474,7 @@ describe('streams', () => {
     muteIndex();
     await write('a');
     await phone.pass(60_000);
-    expect(params(PULL)).toMatchObject([{ afterRevision: 2 }]);
+    expect(params(PULL)).toHaveLength(1);
     expect(await revision('a')).toBe(4);
   });
 

@@ -9,24 +9,31 @@ import { pageSizes } from './pageSizes';
 const CONNECT_WAIT_MS = 5000;
 const PAGE_WAIT_MS = 30_000;
 
-/** Returns the function that requests a page of a conversation, as large as the line can carry in a few seconds. */
+/**
+ * Returns the function that requests a page of a conversation, as large as the line can carry in a few seconds. With
+ * `repeatsNewest`, the page begins with the stored revision itself, so that it can be compared.
+ */
 export function pageFetcher(getRelayManager: () => RelayManager | null) {
   const sizes = pageSizes();
 
   return async function fetchPage(
     { id: machineId, daemonInstallationId }: ServingMachine,
     sessionId: string,
-    afterRevision: number,
+    storedRevision: number,
+    repeatsNewest: boolean,
   ): Promise<HistorySyncPage> {
     const relay = getRelayManager();
     if (!relay) throw new Error('machine_offline');
     const syncId = `replica_${generateTraceId()}`;
+    const limit = sizes.next(sessionId);
+    // If the line carries only one message at a time, it has to be a new one.
+    const isRepeated = repeatsNewest && storedRevision > 0 && limit > 1;
     const params = {
       ...personalSyncIdentity(daemonInstallationId),
       sessionId,
       syncId,
-      afterRevision,
-      limit: sizes.next(sessionId),
+      afterRevision: storedRevision - Number(isRepeated),
+      limit,
     };
     const request = { type: 'req', method: 'session.history.sync', params } as const;
     const requestedAt = performance.now();
