@@ -65,7 +65,7 @@ export const readMachine = read.record<Machine>({
   ...machineStatusFields,
   ...machineAgentsFields,
   id: read.id,
-  name: read.textOrEmpty,
+  name: read.lineOrEmpty,
   os: read.textOrEmpty,
   agentList: read.orElse(readAgentList, []),
   online: read.orElse(read.flag, false),

@@ -5,10 +5,10 @@ import * as read from '@/model/read/fields';
 export const readProject = read.record<Project>({
   id: read.id,
   machineId: read.id,
-  workDir: read.needed(read.text),
-  machineName: read.textOrEmpty,
+  workDir: read.needed(read.path),
+  machineName: read.lineOrEmpty,
   machineOnline: read.orElse(read.flag, false),
-  displayName: read.textOrEmpty,
+  displayName: read.lineOrEmpty,
   lastActivityAt: read.timeOrEmpty,
   createdAt: read.timeOrEmpty,
   updatedAt: read.timeOrEmpty,

@@ -182,6 +182,11 @@ test('a session is read as it was written, including missing fields and nested r
   expect((await db.getSessionSyncTarget('plain'))?.localCreationState).toBeUndefined();
 });
 
+test('of an endless title that was stored whole, only the beginning is read', async () => {
+  await db.putSession(session('s', { title: 'x'.repeat(100_000) }));
+  expect((await db.getSessionSyncTarget('s'))?.title).toHaveLength(4096);
+});
+
 test('a damaged nested record is left out, and its session is still listed', async () => {
   const userState = { sessionId: 'a', userId: 'u1' };
   for (const id of ['a', 'b']) {

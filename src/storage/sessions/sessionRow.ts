@@ -1,3 +1,4 @@
+import { line } from '@/model/read/fields';
 import type { Session } from '@/model/session/session';
 import { toMs } from '@/model/text/time';
 import type { SqlValue, Statements } from '@/platform/database/types';
@@ -90,7 +91,8 @@ const STORED_USER_MESSAGE_AT = columnNames.length;
 
 /**
  * A start reads thousands of rows. A loop over the columns would take a phone several times as long as this
- * list of fields. The values were validated before they were stored. The compiler reports a missing column.
+ * list of fields. The values were validated before they were stored, but this device may have stored endless titles before
+ * they were cut. The compiler reports a missing column.
  */
 function sessionFromRow(row: readonly unknown[]): Session {
   const managerConfig = row[at.managerConfig] as Session['managerConfig'];
@@ -106,10 +108,10 @@ function sessionFromRow(row: readonly unknown[]): Session {
     modelSource: row[at.modelSource] === 'agent' ? 'agent' : 'session',
     agentDefaultModelId: row[at.agentDefaultModelId],
     agentSystemPrompt: row[at.agentSystemPrompt],
-    title: row[at.title],
+    title: line(row[at.title]),
     status: row[at.status],
     workDir: row[at.workDir] ?? '',
-    lastMessagePreview: row[at.lastMessagePreview],
+    lastMessagePreview: line(row[at.lastMessagePreview]) ?? null,
     lastMessagePreviewMessageId: row[at.lastMessagePreviewMessageId],
     lastMessagePreviewAt: row[at.lastMessagePreviewAt],
     lastVisibleEventAt: row[at.lastVisibleEventAt],
