@@ -513,7 +513,8 @@ describe('a chat that has missed 700 messages, which arrive in four pages of a s
     const world = await openAfterTheNight();
     disturb(world);
     await world.phone.pass(1500);
-    expect(world.ends).toEqual(['n199']);
+    // A page has 200 messages. The first one is stored already.
+    expect(world.ends).toEqual(['n198']);
   });
 });
 
