@@ -306,6 +306,7 @@ export class PersonalBodyReplicaSyncCoordinator {
             // Until the rest has arrived, the chat must not show the last page as the conversation's end.
             this.paused.add(catchUp);
             catchUp = undefined;
+            // The session's record may name an older revision. The next pass has to know that there is more.
             this.dispatch({
               type: 'announced',
               marks: [{ sessionId: session.id, bodyRevision: target }],
