@@ -26,9 +26,11 @@ const readReports = (control: Control) =>
 const fromEnd = (page: Page) =>
   timeline(page).evaluate((list) => list.scrollHeight - list.clientHeight - list.scrollTop);
 
-/** Scrolls, and waits until the rows that came into view have been drawn. */
+/** Scrolls as a person would, and waits until the rows that came into view have been drawn. */
 const scrollTo = (page: Page, pixelsFromEnd: number) =>
   timeline(page).evaluate(async (list, pixelsFromEnd) => {
+    // Without this event, the list doesn't notice the reader while it is still gliding to a new message.
+    list.dispatchEvent(new WheelEvent('wheel'));
     for (let frame = 0; frame < 10; frame++) {
       list.scrollTop = list.scrollHeight - list.clientHeight - pixelsFromEnd;
       await new Promise(requestAnimationFrame);
