@@ -39,6 +39,9 @@ async function vitest(args, env) {
   secondTries.push(...(text.match(/^↻ .*/gm) ?? []));
 }
 
+/** The journey through `npm start`. It has a step of its own, because it mostly waits for the bundler. */
+const START = 'startCommand.journey.ts';
+
 /** Pages in Chromium: the web's own, and the web views of a phone. */
 const journeys = (chromium, ...args) =>
   vitest(['--config', 'e2e/vitest.config.mts', ...args], {
@@ -70,8 +73,10 @@ async function bundlePages() {
 
 const inChromium = (chromium) =>
   step('browser journeys', () =>
-    journeys(chromium, ...['phone/**', ...walks].flatMap((file) => ['--exclude', file])),
+    journeys(chromium, ...['phone/**', START, ...walks].flatMap((file) => ['--exclude', file])),
   );
+
+const npmStart = (chromium) => step('npm start', () => journeys(chromium, START));
 
 const walk = (chromium) => step('walks over all pages', () => journeys(chromium, ...walks));
 
@@ -89,10 +94,10 @@ await main(async () => {
         await bundled;
         await walk(chromium);
       }),
-      bundled.then(() => inChromium(chromium)),
+      bundled.then(() => Promise.all([npmStart(chromium), inChromium(chromium)])),
     ]);
   } else {
-    for (const lane of [inNode, bundlePages, inChromium, walk]) await lane(chromium);
+    for (const lane of [inNode, bundlePages, npmStart, inChromium, walk]) await lane(chromium);
   }
   if (secondTries.length > 0)
     console.log(['Passed only on a second try:', ...secondTries].join('\n'));
