@@ -93,15 +93,18 @@ export function openBodyStream(
         return reportPersonalBodyReplicaFailure(effect.stage, { machineId, error: effect.error });
       case 'apply':
         return options.onDelta(effect.delta);
-      case 'releaseMachine':
-        // Without a relay manager nobody is signed in. The socket is closed, and the stream has ended with it, so
-        // there is nothing to unsubscribe.
-        if (effect.unsubscribe === undefined || !options.getRelayManager()) return releaseMachine();
+      case 'releaseMachine': {
+        // A sign-out removes the relay manager and closes its socket. The stream ends with the socket, so it doesn't
+        // matter then whether the machine has answered.
+        const relay = options.getRelayManager();
+        if (effect.unsubscribe === undefined || !relay) return releaseMachine();
         return ask('session.body.replica.unsubscribe', effect.unsubscribe, UNSUBSCRIBE_WAIT_MS)
-          .catch((error) =>
-            reportPersonalBodyReplicaFailure('stream_unsubscribe', { machineId, error }),
-          )
+          .catch((error) => {
+            if (options.getRelayManager() !== relay) return;
+            reportPersonalBodyReplicaFailure('stream_unsubscribe', { machineId, error });
+          })
           .finally(releaseMachine);
+      }
     }
   }
 
