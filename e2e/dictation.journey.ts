@@ -113,7 +113,8 @@ test('the person types on while the last words are on their way, and each letter
   await keyboard.send('Input.imeSetComposition', composed);
   lastWords('嗯，请看一下');
   await page.waitForTimeout(200);
-  expect(await text()).toMatch(/^aXhaobc\n嗯，请.? typed$/);
+  // Some more letters may have been recognised, but the last words wait for the end of "hao".
+  expect(await text()).toMatch(/^aXhaobc\n嗯，请(?!看一下).* typed$/);
   await keyboard.send('Input.insertText', { text: '好' });
   await expect.poll(text).toBe('aX好bc\n嗯，请看一下 typed');
   await page.keyboard.type('Y');
