@@ -46,8 +46,6 @@ export class SessionLists {
   private readonly backfillPage = currentOnly();
   private changesPastGap: number | null = null;
   private backfillPastGap: number | 'complete' | null = null;
-  /** Whether the list of all sessions was read to its end. */
-  hasReadAll = false;
 
   constructor(
     private readonly options: Pick<SyncEngineOptions, 'store' | 'api'>,
@@ -95,7 +93,6 @@ export class SessionLists {
    */
   async restartBackfill(): Promise<void> {
     const { store } = this.options;
-    this.hasReadAll = false;
     this.backfillPage.cancel();
     await Promise.all([store.setSessionBackfillCursor(0), store.setSessionBackfillComplete(false)]);
     // A page may have been requested during these writes, with the old cursor.
@@ -134,7 +131,6 @@ export class SessionLists {
    * Called when the database has lost rows. Drops the cursors in memory, since rows before them may be lost.
    */
   forgetPositions(): void {
-    this.hasReadAll = false;
     this.backfillPage.cancel();
     this.changesPastGap = null;
     this.backfillPastGap = null;
@@ -184,10 +180,7 @@ export class SessionLists {
     const isCurrent = this.backfillPage.begin();
     const isIntact = watchForLoss();
     const pastGap = this.backfillPastGap;
-    if (pastGap === 'complete' || (await store.getSessionBackfillComplete())) {
-      this.hasReadAll = isCurrent();
-      return false;
-    }
+    if (pastGap === 'complete' || (await store.getSessionBackfillComplete())) return false;
     if ((await store.getSessionSyncCursor()) === 0) return false;
     const before = pastGap ?? (await store.getSessionBackfillCursor());
     const page = await this.requestList(`/sessions${pageQuery(BACKFILL_PAGE_SIZE, before)}`);

@@ -1,4 +1,3 @@
-import { followedLists } from '@/model/account/listAnswers';
 import { singleFlight } from '@/model/async/singleFlight';
 import { unlessGone } from '@/model/failure/apiErrorStatus';
 import type { ChatQueueSnapshot } from '@/model/message/chatMessage';
@@ -131,11 +130,6 @@ export class SyncEngine {
   /** Whether the latest pass has failed and will be repeated. */
   get isBehind(): boolean {
     return this.passRetry.isWaiting;
-  }
-
-  /** Whether this device has all sessions, except those that are being created now. */
-  get knowsAllSessions(): boolean {
-    return this.lists.hasReadAll && !!followedLists.getState().sessions;
   }
 
   /** Settles when the stored lists are on the screens, or if they can't be read. */

@@ -93,8 +93,9 @@ test('a computer can neither write into a conversation of another one, nor say t
   expect(await seen()).toEqual(before);
 });
 
-test("what the person's own computer says arrives at once and in order, also of unlisted and new sessions, while the database is busy", async () => {
+test("what the person's own computer says arrives at once and in order, also of unlisted and new sessions, while the database is busy and no list can be fetched", async () => {
   const { control, phone } = await start();
+  control.next('GET /sessions', { type: 'refuse', status: 503 }, Number.POSITIVE_INFINITY);
   await phone.launch();
   await phone.idle();
   const { app } = phone;

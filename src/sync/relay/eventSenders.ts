@@ -1,21 +1,18 @@
 import type { RelayEventFrame } from '@/model/relay/relayFrame';
+import { machineById } from '@/model/stores/machinesStore';
 import { knownMachineOf } from '@/storage/sessions/sessionMachines';
-import { getSyncEngine } from '@/sync/engine/engineRegistry';
 import { subjectOf } from '@/sync/engine/parseSyncEvent';
 
-/** Whether another machine has the session. */
-export const isElsewhere = (sessionId: string, machineId: string): boolean =>
-  (knownMachineOf(sessionId) ?? machineId) !== machineId;
-
 /**
- * Whether a machine may report on a session: only the machine that has the session. If this device doesn't know the session,
- * it was created just now, and every machine is believed. But until the service's lists were read, many sessions are unknown.
- * Then no machine is believed, and the lists will show what has happened.
+ * Whether a machine may report on a session: only the machine that has the session. If this device doesn't know the session
+ * yet, the user's own machines are believed. What a colleague's machine has said then follows from the service's lists.
  */
-export const mayReportOn = (sessionId: string, machineId: string): boolean =>
-  knownMachineOf(sessionId)
-    ? !isElsewhere(sessionId, machineId)
-    : !!getSyncEngine()?.knowsAllSessions;
+export function mayReportOn(sessionId: string, machineId: string): boolean {
+  const home = knownMachineOf(sessionId);
+  if (home) return home === machineId;
+  const sender = machineById(machineId);
+  return !!sender && sender.role !== 'granted';
+}
 
 /**
  * Whether a machine may send this event. The relay vouches for the sender, but not for what the sender says: the machine

@@ -17,7 +17,7 @@ import {
 import type { PersonalSessionBodyState } from '@/storage/bodies/personalSessionBodyRows';
 import type { PersonalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { RelayTimeoutError } from '@/sync/relay/connection/relayRequests';
-import { isElsewhere, mayReportOn } from '@/sync/relay/eventSenders';
+import { mayReportOn } from '@/sync/relay/eventSenders';
 import type { RelayManager } from '@/sync/relay/relayManager';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
 import { type BodyCatchUp, bodyCatchUps } from './bodyCatchUps';
@@ -463,7 +463,7 @@ export class PersonalBodyReplicaSyncCoordinator {
       getRelayManager: this.options.getRelayManager,
       onSubscribe: () => void this.storedSince.set(machine.id, new Set()),
       onSubscribed: async (answered) => {
-        const marks = answered.filter((mark) => !isElsewhere(mark.sessionId, machine.id));
+        const marks = answered.filter((mark) => mayReportOn(mark.sessionId, machine.id));
         this.dispatch({ type: 'machineBack', machineId: machine.id });
         await this.noticeLosses(machine, marks).catch((error) =>
           reportPersonalBodyReplicaFailure('stream_event', { machineId: machine.id, error }),
