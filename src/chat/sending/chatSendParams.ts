@@ -45,7 +45,7 @@ export function buildChatSendParams(
     reasoningEffort,
     clientMessageId: id,
     queueMessageId: id,
-    sessionListProjection: projectSessionList(useSessionsStore.getState().sessions, workDir),
+    sessionListProjection: projectSessionList(useSessionsStore.getState().sessions, facts),
     attachments: toPersonalAttachmentReferences(attachments),
     externalChannel: null,
   };

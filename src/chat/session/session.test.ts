@@ -69,16 +69,17 @@ it.each<[string, Partial<ChatRecords>, object]>([
   expect(describeChat(known, t)).toMatchObject(expected);
 });
 
-it('sends the machine at most 80 ordinary sessions of the directory', () => {
+it('sends the machine at most 80 ordinary sessions of the directory, and none of another machine', () => {
   const others = [
     session({ workDir: '/q' }),
+    session({ machineId: 'another' }),
     session({ agentType: 'manager' }),
     session({ nativeSessionVisibility: 'internal' }),
   ];
   const own = Array.from({ length: 100 }, (_, i) =>
     session({ id: `${i}`, agentSystemPrompt: 'x' }),
   );
-  const projected = projectSessionList([...others, ...own], '/p');
+  const projected = projectSessionList([...others, ...own], { workDir: '/p' });
   expect(projected.map(({ id }) => id)).toEqual(own.slice(0, 80).map(({ id }) => id));
   expect(projected[0]).not.toHaveProperty('agentSystemPrompt');
 });

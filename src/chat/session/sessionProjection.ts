@@ -32,10 +32,17 @@ const FIELDS = [
 
 type ProjectedSession = Pick<Session, (typeof FIELDS)[number]>;
 
-/** The sessions of one working directory. Each message sends this list to the machine. */
-export const projectSessionList = (sessions: readonly Session[], workDir: string) =>
+/**
+ * The machine's sessions in one working directory. Each message sends this list to the machine. Another machine may have a
+ * directory with the same path, and may belong to a colleague, who must not get to know its sessions.
+ */
+export const projectSessionList = (
+  sessions: readonly Session[],
+  place: { machineId?: string; workDir: string },
+) =>
   filterManagerSubstrateSessions(sessions)
-    .filter((session) => session.workDir === workDir && session.agentType !== 'manager')
+    .filter(({ machineId, workDir }) => machineId === place.machineId && workDir === place.workDir)
+    .filter(({ agentType }) => agentType !== 'manager')
     .slice(0, MOST_SESSIONS)
     .map(
       (session) =>
