@@ -45,6 +45,24 @@ test('the latest conversation opens, although the messages of an older one arriv
   expect(href()).toBe(chat('today'));
 });
 
+test('a conversation that a colleague shows does not open by itself, even if it is newer', async () => {
+  const { phone, href } = await openWorkspace(({ control }) => {
+    const { id } = control.addAccount('+8613900000009', { name: 'Maya' });
+    const message = {
+      id: 'theirs_asked',
+      role: 'user',
+      ts: Date.now() + 1,
+      payload: 'Hi',
+    } as const;
+    control.addSession({ ...HOME, userId: id, workDir: 'today', id: 'theirs' }, [message]);
+    control.showSession('theirs', userId);
+    control.setMachineOnline(LAPTOP, true);
+  });
+  await phone.pass(3000);
+  expect(phone.listed[0]?.id).toBe('theirs');
+  expect(href()).toBe(chat('today'));
+});
+
 test('if the messages of the latest conversation do not arrive, its project opens', async () => {
   const { phone, href } = await openWorkspace();
   await phone.pass(6000);

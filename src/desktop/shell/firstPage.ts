@@ -9,7 +9,7 @@ import { delay } from '@/model/async/delay';
 import { readable } from '@/model/screen/screenModel';
 import { type Subscribable, until, whenever } from '@/model/screen/whenever';
 import type { Session } from '@/model/session/session';
-import { sortSessions } from '@/model/session/sessionList';
+import { mayAnswer, sortSessions } from '@/model/session/sessionList';
 import { hasRemovedMachine, useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { sessionById, useSessionsStore } from '@/model/stores/sessionsStore';
@@ -35,7 +35,8 @@ const visibleProjects = (accountId: string) =>
   );
 
 /**
- * The latest session of the first project, also if its messages are still on their way. The window does not list such a
+ * The latest session of the first project, also if its messages are still on their way. A colleague's session that the
+ * person can only read never opens by itself. The window does not list such a
  * session yet, but the database has its record. A session without messages on its machine is never listed.
  */
 async function findLatestSession(accountId: string): Promise<Session | undefined> {
@@ -46,7 +47,10 @@ async function findLatestSession(accountId: string): Promise<Session | undefined
     ({ id, localReady }) => localReady && !beingDeleted.has(id) && !sessionById(id),
   );
   const sessions = sortSessions([...useSessionsStore.getState().sessions, ...awaited]).filter(
-    (session) => !deletedSessionIds.has(session.id) && !hasRemovedMachine(session, accountId),
+    (session) =>
+      mayAnswer(session) &&
+      !deletedSessionIds.has(session.id) &&
+      !hasRemovedMachine(session, accountId),
   );
   const id = selectDesktopRootSession({
     sessions,

@@ -5,6 +5,7 @@ import {
   isListedWorker,
   isSessionWorking,
   isShownAmong,
+  mayAnswer,
 } from '@/model/session/sessionList';
 import { withoutTrailingSeparators } from '@/model/text/fileName';
 import { isLater, toMs } from '@/model/text/time';
@@ -179,7 +180,9 @@ function addSession(group: ProjectGroup, session: Session): void {
   if (isLatest) group.sortActivityAt = activityAt;
   // The project's own activity time may be later than that of all its sessions. In that case the first
   // session counts as the latest one.
-  if (isLatest || group.sessionCount === 0) Object.assign(group, latestSessionFields(session));
+  if ((isLatest && mayAnswer(session)) || group.sessionCount === 0) {
+    Object.assign(group, latestSessionFields(session));
+  }
   if (isLater(lastActivityAt, group.lastActivityAt)) group.lastActivityAt = lastActivityAt;
   if (isLater(updatedAt, group.updatedAt)) group.updatedAt = updatedAt;
   const isFirst = isLater(group.createdAt, createdAt) && toMs(createdAt) > 0;
@@ -200,7 +203,15 @@ function isBetterProject(project: Project, held: ProjectGroup): boolean {
   return projectIsNormal === heldIsNormal ? project.id <= held.id : projectIsNormal;
 }
 
-/** Returns a row for each directory: first those of the `projects`, then those that only sessions have. */
+const colleaguesLast = (one: Session, other: Session) =>
+  Number(mayAnswer(other)) - Number(mayAnswer(one));
+
+/**
+ * Returns a row for each directory: first those of the `projects`, then those that only sessions have.
+ *
+ * A new session is suggested with the agent and model of the latest one. So a colleague's session that the person can only
+ * read counts as the latest one only if there are no others.
+ */
 export function groupSessionsIntoProjects(
   sessions: readonly Session[],
   projects: readonly Project[] = [],
@@ -212,7 +223,7 @@ export function groupSessionsIntoProjects(
     if (held && !isBetterProject(project, held)) continue;
     groups.set(key, groupFromProject(project, key));
   }
-  for (const session of filterProjectSessions(sessions)) {
+  for (const session of filterProjectSessions(sessions).sort(colleaguesLast)) {
     if (session.deletedAt) continue;
     const key = buildProjectKey(session.machineId, session.workDir);
     const held = groups.get(key);
