@@ -41,7 +41,7 @@ export function sessionRoutes(app: FastifyInstance, state: ServiceState): void {
 
   app.get('/sessions/activities', ({ headers }) => ({
     activities: sessions
-      .all(userOf(headers.authorization))
+      .readableBy(userOf(headers.authorization))
       .flatMap(({ id, activity }) => (activity ? [{ sessionId: id, ...activity }] : [])),
   }));
 
@@ -62,7 +62,7 @@ export function sessionRoutes(app: FastifyInstance, state: ServiceState): void {
   });
 
   app.patch<ById & { Body: SessionPatch }>('/sessions/:id', ({ headers, params, body }) => {
-    const session = sessions.owned(userOf(headers.authorization), params.id);
+    const session = sessions.managed(userOf(headers.authorization), params.id);
     const { title, modelId, modelSource } = body;
     sessions.change(params.id, {
       ...(title !== undefined && {
@@ -86,7 +86,7 @@ export function sessionRoutes(app: FastifyInstance, state: ServiceState): void {
   );
 
   app.delete<ById>('/sessions/:id', ({ headers, params }) => {
-    sessions.owned(userOf(headers.authorization), params.id);
+    sessions.managed(userOf(headers.authorization), params.id);
     const { machineId, deletedAt, deletionRevision } = sessions.remove(params.id);
     machines.find(machineId)?.daemon.forget(params.id);
     return { deletedAt, deletionRevision };

@@ -74,6 +74,24 @@ test('a message reaches a colleague’s agent if the person may write in the ses
   expect(chat.rows().map(({ content }) => content)).toContain('Look at this');
 });
 
+test('a person who may write in a colleague’s session can also answer and stop the agent, and rename and delete the session', async () => {
+  const { open, control, phone, until, listed } = await startShared({ canManage: true });
+  const chat = await open('theirs');
+  const ask = { do: 'ask', title: 'Go on?', content: 'Go on?' } as const;
+  control.scriptReply(MACHINE, [ask, ask]);
+  await chat.say('Look at this');
+  await until(chat.question);
+  await phone.pass(60_000);
+  await chat.choose('allow_once');
+  await until(() => control.questions('theirs').length === 2 && chat.question());
+  await chat.agentStop.handleAbort();
+  expect(control.isBusy('theirs')).toBe(false);
+  await phone.app.accountRuntime.renameSession('theirs', 'Ours');
+  expect(listed()).toMatchObject({ title: 'Ours', canManage: true, ownerName: 'Maya' });
+  await chat.sessionActions.handleDeletePress();
+  expect([listed(), chat.alerts]).toEqual([undefined, []]);
+});
+
 test('a colleague’s session disappears with its messages when the machine is no longer shared', async () => {
   const { control, phone, listed } = await startShared();
   const messages = () => phone.app.personalSessionBodyStore.getMessages(HOME.userId, 'theirs');
