@@ -55,7 +55,7 @@ test('a conversation that a colleague shows does not open by itself, even if it 
       payload: 'Hi',
     } as const;
     control.addSession({ ...HOME, userId: id, workDir: 'today', id: 'theirs' }, [message]);
-    control.showSession('theirs', userId);
+    control.showSession('theirs', userId, { canManage: true });
     control.setMachineOnline(LAPTOP, true);
   });
   await phone.pass(3000);

@@ -9,7 +9,7 @@ import { delay } from '@/model/async/delay';
 import { readable } from '@/model/screen/screenModel';
 import { type Subscribable, until, whenever } from '@/model/screen/whenever';
 import type { Session } from '@/model/session/session';
-import { mayAnswer, sortSessions } from '@/model/session/sessionList';
+import { sortSessions } from '@/model/session/sessionList';
 import { hasRemovedMachine, useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { sessionById, useSessionsStore } from '@/model/stores/sessionsStore';
@@ -35,9 +35,9 @@ const visibleProjects = (accountId: string) =>
   );
 
 /**
- * The latest session of the first project, also if its messages are still on their way. A colleague's session that the
- * person can only read never opens by itself. The window does not list such a
- * session yet, but the database has its record. A session without messages on its machine is never listed.
+ * The latest session of the first project, also if its messages are still on their way. The window does not list such a
+ * session yet, but the database has its record. A session without messages on its machine is never listed. Colleagues'
+ * sessions are left out, because a session that has been opened once counts as unread after each reply.
  */
 async function findLatestSession(accountId: string): Promise<Session | undefined> {
   const deletions = await db.getPendingSessionDeletions();
@@ -48,7 +48,7 @@ async function findLatestSession(accountId: string): Promise<Session | undefined
   );
   const sessions = sortSessions([...useSessionsStore.getState().sessions, ...awaited]).filter(
     (session) =>
-      mayAnswer(session) &&
+      session.userId === accountId &&
       !deletedSessionIds.has(session.id) &&
       !hasRemovedMachine(session, accountId),
   );
