@@ -4,8 +4,9 @@ import { knownMachineOf } from '@/storage/sessions/sessionMachines';
 import { subjectOf } from '@/sync/engine/parseSyncEvent';
 
 /**
- * Whether a machine may report on a session: only the machine that has the session. If this device doesn't know the session
- * yet, the user's own machines are believed. What a colleague's machine has said then follows from the service's lists.
+ * Whether a machine may report on a session: only the machine that has the session. While this device doesn't know which one
+ * that is, all of the user's own machines are believed, but none that a colleague has shared. What happens there is also
+ * reported by the service.
  */
 export function mayReportOn(sessionId: string, machineId: string): boolean {
   const home = knownMachineOf(sessionId);
