@@ -75,7 +75,7 @@ test('a picture that was just sent is shown without loading it from the storage'
   await expect.poll(width).toBeGreaterThan(0);
 });
 
-test('a message that gets no answer can be taken back', async () => {
+test('a message that gets no answer can be recalled', async () => {
   const { page, control, input } = await openRoom();
   control.next(POST, { type: 'hang' });
   await input.fill('Back at five');

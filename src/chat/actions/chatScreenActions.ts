@@ -106,7 +106,7 @@ export function createChatScreenActions(
     async handleComposerSend(): Promise<void> {
       if (refusesReadOnly()) return;
       // Nothing is sent, because the press may have been meant for "Stop". But if the person is already typing below the
-      // message that has come back, they go on in the next line.
+      // message that has returned, they go on in the next line.
       if (sender.mayMeanStop()) return void draft.endLineInstead();
       draft.sendPressed();
       const isEdit = !!queue.getState().editingQueueMessageId;

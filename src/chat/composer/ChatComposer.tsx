@@ -17,7 +17,7 @@ import { COMPOSER_BOTTOM_GAP } from './useComposerBottomInset';
 
 export interface ChatComposerProps extends ComposerPrimaryButtonProps, UploadStripProps {
   input: string;
-  /** Why messages came back into the input, or why the input can't be sent. */
+  /** Why messages have returned to the input, or why the input can't be sent. */
   returnNotice?: PlainMessageKey;
   onInputChange(text: string): void;
   onInputFocus?(): void;

@@ -119,7 +119,7 @@ export function ComposerInputCard(props: ComposerInputCardProps) {
       />
       {!!input.maxLength && input.value.length >= input.maxLength && (
         <Text role="status" step="metadata" tone="secondary" style={styles.limit}>
-          {/* Typed and pasted text is cut. Dictated text and messages that came back may be
+          {/* Typed and pasted text is cut. Dictated text and messages that have returned may be
               longer. */}
           {input.value.length > input.maxLength
             ? t('composer_over_full')

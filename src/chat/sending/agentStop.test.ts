@@ -630,7 +630,7 @@ describe('a stopped message that reaches the machine later, through the network 
     expect(control.requests(ABORT)).toHaveLength(1);
   });
 
-  it('is deleted if it has to wait for the next message, which the agent goes on with', async () => {
+  it('is dropped if it has to wait for the next message, which the agent goes on with', async () => {
     const { control, phone, chat, arrive, received, until } = await start();
     await chat.say(NEXT);
     arrive();
@@ -692,7 +692,7 @@ describe('a stopped message that reaches the machine later, through the network 
     },
   );
 
-  it('is deleted from the queue of its machine also the next day', async () => {
+  it('is dropped from the queue of its machine also the next day', async () => {
     const { control, phone, restart, id, until } = await start();
     phone.kill();
     control.say('a', NEXT);
@@ -768,7 +768,7 @@ describe('if a computer needs 40 s for each answer,', () => {
     expect([received().at(-1), control.isBusy('a')]).toEqual([TEXT, false]);
   });
 
-  it('a message with another id in the queue is deleted there, also after a restart of the app', async () => {
+  it('a message with another id in the queue is dropped there, also after a restart of the app', async () => {
     const { control, phone, chat, restart, slowDown } = await start(true);
     control.say('a', TEXT, 'theirs', 'place-1');
     await phone.idle();
@@ -812,7 +812,7 @@ describe('if a computer needs 40 s for each answer,', () => {
   });
 });
 
-it('a stopped message is shown only in the composer, also in a chat that is opened anew, until the machine has deleted it', async () => {
+it('a stopped message is shown only in the composer, also in a chat that is opened anew, until the machine has dropped it', async () => {
   const { control, phone, open, until } = await startChatWorld();
   control.setStartDelay(machineId, 600_000);
   let chat = await open();
@@ -910,7 +910,7 @@ describe.each(['client', 'machine'] as const)(
       expect([isBusy(chat), chat.alerts]).toEqual([false, []]);
     });
 
-    it('returns the message even if the app dies as soon as it has asked the machine to delete the message', async () => {
+    it('returns the message even if the app dies as soon as it has asked the machine to drop the message', async () => {
       const { phone, chat, restart } = await send();
       phone.writeMs = 500;
       phone.disturb = ({ name }) => {

@@ -35,7 +35,7 @@ async function startRun(world: World) {
     say(): void {
       const word = `word${words.length}`;
       words.push(word);
-      // What has come back to the composer is sent again with the new word.
+      // What has returned to the composer is sent again with the new word.
       void chat.say(`${chat.text()} ${word}`.trim());
     },
     async restartApp(): Promise<void> {

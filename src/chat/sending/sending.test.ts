@@ -598,7 +598,7 @@ describe('the panel of waiting messages', () => {
     },
   );
 
-  it('can promote a message again if the machine has refused for an hour to delete it', async () => {
+  it('can promote a message again if the machine has refused for an hour to drop it', async () => {
     const { control, phone, chat, cards, remove } = await start();
     control.next('chat.queue.delete', { type: 'refuse' }, Infinity);
     await remove('one');
@@ -686,7 +686,7 @@ describe('a refused message', () => {
     expect(chat.alerts).toEqual([shown]);
   });
 
-  it('stays on a line of its own if the person types on without having seen it come back', async () => {
+  it('stays on a line of its own if the person types on without having seen it return', async () => {
     const { chat, phone, received, until } = await refuse(() => {});
     for (const key of 'two') chat.draft.change(chat.text() + key);
     await chat.actions.handleComposerSend();

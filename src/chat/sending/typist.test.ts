@@ -143,7 +143,7 @@ const files = fc.array(
   { maxLength: 6 },
 );
 
-/** The text without references to files and without the breaks between messages that came back. */
+/** The text without references to files and without the breaks between messages that have returned. */
 const letters = (text: string) => text.replace(/\[a\.txt\]\(<[^>]*>\)|\s/g, '');
 
 it('all that was typed arrives once or stays in its chat, whatever happens between two keys', {
@@ -229,7 +229,7 @@ it('all that was typed arrives once or stays in its chat, whatever happens betwe
             await interruptOnPhone(phone, interruption, screen);
           },
         },
-        // Of two equal texts that come back only one is kept, so each line has a number.
+        // Of two equal texts that return only one is kept, so each line has a number.
         toType.map((given, index) => ({ ...given, text: `${given.text} #${index}` })),
       );
       await rest(world, sessionId);

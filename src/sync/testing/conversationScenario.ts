@@ -19,7 +19,7 @@ interface Memory {
   /** The words that were stored on disk. All others may be lost if the app is killed. */
   saved: Set<string>;
   /** The words that the person has deleted from a queue. The agent may have started with them already. */
-  withdrawn: Set<string>;
+  deleted: Set<string>;
   /** The words that were deleted before the agent could start with them. */
   cancelled: Set<string>;
   /**
@@ -112,7 +112,7 @@ export const conversationScenario = scenario<Memory>({
     chats: ['chat0', 'chat1'].map((id) => addSession(id).id),
     typed: new Map(),
     saved: new Set(),
-    withdrawn: new Set(),
+    deleted: new Set(),
     cancelled: new Set(),
     returned: new Set(),
     blurred: new Set(),
@@ -163,7 +163,7 @@ export const conversationScenario = scenario<Memory>({
       if (!chat || !card || card.canDelete === false) return;
       const cached = app.getChatOutboundMessages(HOME.userId, chat.session.sessionId);
       const text = cached.find(({ id }) => id === card.id)?.content ?? card.fullText;
-      for (const word of wordsOf(text)) memory.withdrawn.add(word);
+      for (const word of wordsOf(text)) memory.deleted.add(word);
       void chat.queue.handleDeleteQueued(card.id);
     },
 
@@ -286,7 +286,7 @@ export const conversationScenario = scenario<Memory>({
   },
 
   async atRest(world, memory) {
-    const { typed, saved, withdrawn, cancelled, returned, blurred, hasForgotten } = memory;
+    const { typed, saved, deleted, cancelled, returned, blurred, hasForgotten } = memory;
     const { phone, control } = world;
     const { app } = phone;
     const store = app.personalSessionBodyStore;
@@ -300,7 +300,7 @@ export const conversationScenario = scenario<Memory>({
       if (!isLive(world, sessionId) || blurred.has(word)) continue;
       const times = control.received(sessionId).filter(({ text }) => wordsOf(text).includes(word));
       // A word that was not saved, or that was deleted from a queue, may have reached the agent or not.
-      const isSure = saved.has(word) && !withdrawn.has(word);
+      const isSure = saved.has(word) && !deleted.has(word);
       const once = cancelled.has(word) ? [0] : isSure ? [1] : [0, 1];
       const expected = returned.has(word) ? [...once, 1, 2] : once;
       expect(expected, `times that the agent took up ${word}`).toContain(times.length);

@@ -5,7 +5,7 @@ test.each([
   ['a key behind a word', 'ok\nsee', 'ok\nse', 'se', 'ok\nsee'],
   ['a key before a phone has shown it', 'see', 'ok\nse', 'se', 'ok\nsee'],
   ['a letter deleted before a phone has shown it', 's', 'ok\nse', 'se', 'ok\ns'],
-  ['a letter deleted from what came back', 'o', 'ok', '', 'o'],
+  ['a letter deleted from what has returned', 'o', 'ok', '', 'o'],
   ['all of it deleted', '', 'ok', '', ''],
   ['a key pressed while the field is being emptied', 'oky', '', 'ok', 'y'],
   ['the old text once more', 'ok', '', 'ok', ''],

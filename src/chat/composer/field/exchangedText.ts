@@ -34,8 +34,8 @@ export const exchanged = (
 export const fieldLags = runtimePlatform !== 'web';
 
 /**
- * Adds a line break between a message that has come back into the field and the text after it. The person
- * may already be typing the next message when the old one comes back. Call this only while no input method
+ * Adds a line break between a message that has returned to the field and the text after it. The person
+ * may already be typing the next message when the old one returns. Call this only while no input method
  * is composing a word.
  */
 export function setApart(text: string, returned: string): string {
