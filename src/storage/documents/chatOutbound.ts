@@ -58,6 +58,7 @@ export interface OutboundChatMessage {
   // In every state.
   deliveryState: DeliveryState;
   status: OutboundStatus;
+  /** The same as `id`. The machine knows the message by this id. */
   clientMessageId: string;
   lastAttemptAt: string;
 
@@ -69,6 +70,7 @@ export interface OutboundChatMessage {
   messageId: string | null;
   /** The body revision of the machine's acknowledgement. */
   bodyRevision: number | null;
+  /** The message's id in the machine's queue. */
   queueMessageId?: string;
 }
 

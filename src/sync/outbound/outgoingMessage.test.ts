@@ -23,7 +23,7 @@ const acknowledged = (...given: Parameters<typeof ack>) =>
   ({ type: 'acknowledged', ack: ack(...given) }) as const;
 const submitted = (reachable = true) =>
   ({ type: 'submitted', message: WRITTEN, reachable }) as const;
-const RESENT = { type: 'resent', message: WRITTEN } as const;
+const ATTEMPTED = { type: 'attempted', message: WRITTEN } as const;
 
 function after(...events: OutgoingMessageEvent[]): OutgoingMessage {
   let message: OutgoingMessage | null = null;
@@ -54,7 +54,7 @@ const STATES = {
 
 const EVENTS: Record<string, (cached: OutgoingMessage) => OutgoingMessageEvent> = {
   submitted: () => submitted(),
-  resent: () => RESENT,
+  attempted: () => ATTEMPTED,
   ack: () => acknowledged('completed', 6),
   oldAck: () => acknowledged('queued', 4),
   unanswered: () => ({ type: 'unanswered' }),
@@ -73,7 +73,7 @@ const EVENTS: Record<string, (cached: OutgoingMessage) => OutgoingMessageEvent> 
 const TABLE = `
   event       gone     sending  pending  unsure   queued   running  done  failed   dropped
   submitted   sending  .        .        .        .        .        .     .        .
-  resent      sending  .        .        sending  .        .        .     sending  sending
+  attempted   sending  .        .        sending  .        .        .     sending  sending
   ack         .        done     done     done     done     done     .     done     done
   oldAck      .        queued   queued   queued   .        .        .     .        .
   unanswered  .        unsure   .        .        .        .        .     .        .
@@ -109,7 +109,7 @@ it.each(ROWS)(
 );
 
 it.each<[string, OutgoingMessageEvent[]]>([
-  ['it was sent again', [RESENT]],
+  ['it was sent again', [ATTEMPTED]],
   ['the send was acknowledged', [acknowledged('queued')]],
 ])('ignores a status that was requested before %s', (_name, meanwhile) => {
   const cached = after(submitted(), ...meanwhile);
