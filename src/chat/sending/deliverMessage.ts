@@ -1,5 +1,6 @@
 import type { ChatSession } from '@/chat/session/chatSession';
 import { tellsOfNoAnswer } from '@/model/failure/noAnswer';
+import { isQueued } from '@/model/message/deliveryState';
 import * as read from '@/model/read/fields';
 import type { RelayRequestFrame } from '@/model/relay/relayFrame';
 import { whenever } from '@/model/screen/whenever';
@@ -109,7 +110,7 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
       return (clientMessageId || id) === message.id;
     });
     // Only a message that still waits has an id in the queue.
-    const named = ack.deliveryState === 'queued' && Reflect.get(ack, 'queueMessageId');
+    const named = isQueued(ack.deliveryState) && Reflect.get(ack, 'queueMessageId');
     return { type: 'acknowledged', ack, queueMessageId: entry?.id ?? read.nonEmptyText(named) };
   } catch (error) {
     if (refusal === 'machine_offline') return { type: 'unreached' };

@@ -4,6 +4,7 @@ import {
   type ChatQueueSnapshot,
   queuedContent,
 } from '@/model/message/chatMessage';
+import { isQueued } from '@/model/message/deliveryState';
 
 /**
  * Hides rows of queued messages. A queued message is shown as a card, or as a row under its own id if it is for an idle
@@ -34,7 +35,7 @@ export function createQueueShadowFilter() {
       // `withoutPendingCardMessages` decides about messages that are in the queue under their own id.
       if (status !== 'sending' || waitingIds.has(id)) return true;
       const isTwin = waitingTexts.has(content) || cardTexts.has(content);
-      return !cardIds.has(id) && !(deliveryState === 'queued' && isTwin);
+      return !cardIds.has(id) && !(isQueued(deliveryState) && isTwin);
     });
   };
 }

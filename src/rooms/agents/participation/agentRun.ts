@@ -5,6 +5,7 @@ import { readMachineQueue } from '@/chat/sending/machineQueue';
 import { isDenied, isRefusal } from '@/model/failure/apiErrorStatus';
 import { isMachineAway, isMachineRefusal } from '@/model/machine/machineAnswer';
 import { type ChatQueueEntry, queuedContent } from '@/model/message/chatMessage';
+import { isQueued } from '@/model/message/deliveryState';
 import {
   getSessionLiveActivity,
   type Session,
@@ -122,7 +123,7 @@ export async function endAgentRun(
       for (const entry of pending) {
         const status = await dropFromQueue(chat, entry);
         if (!status) removed.push(textOf(entry));
-        else if (status.state === 'queued') isEmpty = false;
+        else if (isQueued(status.state)) isEmpty = false;
       }
       if (busy !== false || wasWorking !== false || shownRunId(session)) {
         const params = { ...identity, sessionId, agentType, agentSessionId, workDir };
