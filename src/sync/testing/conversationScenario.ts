@@ -77,9 +77,15 @@ async function send(...place: Parameters<typeof write>): Promise<void> {
   if (place[0].phone.isSignedIn) await write(...place).actions.handleComposerSend();
 }
 
-/** Notes that the person's messages in this session may return to the composer. */
+/**
+ * Notes that the person's messages in this session may return to the composer. Those that the agent has not begun with may
+ * have left the outbound cache already.
+ */
 function noteReturning({ phone: { app } }: World, { returned }: Memory, sessionId: string): void {
-  for (const { content } of app.getChatOutboundMessages(HOME.userId, sessionId))
+  const { messages, pendingMessages } = app.useChatStore.getState();
+  const queued = messages.filter(({ queueMessageId }) => queueMessageId);
+  const cached = app.getChatOutboundMessages(HOME.userId, sessionId);
+  for (const { content } of [...cached, ...queued, ...pendingMessages])
     for (const word of wordsOf(content)) returned.add(word);
 }
 
