@@ -21,9 +21,9 @@ const MISSING_WORDS_MS = 30_000;
 
 const isQuestion = ({ role }: ChatMessage) => role === 'user';
 
-/** Whether the agent has failed without a message that says so. */
-const hasFailedSilently = ({ status }: ChatMessage): boolean =>
-  status === 'run_failed' || status === 'error';
+/** Whether the agent has failed without a message that says so. The agent has never begun with a cancelled message. */
+const hasFailedSilently = ({ status, deliveryState }: ChatMessage): boolean =>
+  status === 'run_failed' || (status === 'error' && deliveryState !== 'cancelled');
 
 /**
  * Whether a message shows how a turn has ended. It is a reply of the agent, or a question on which the
