@@ -3,6 +3,7 @@ import { post } from '@/chat-page/page/bridge';
 import { Conversation } from '@/chat-page/page/conversation';
 import { all } from '@/chat-page/page/dom';
 import { watchCopying } from '@/chat-page/page/input/copying';
+import { showFormulaSources } from '@/chat-page/page/input/formulaSources';
 import { watchKeys } from '@/chat-page/page/input/keys';
 import { markWorkerRows, watchPresses } from '@/chat-page/page/input/presses';
 import { watchThumbnails } from '@/chat-page/page/message/attachments';
@@ -78,8 +79,14 @@ export function createPage(scrollRoot: HTMLElement, container: HTMLElement) {
 
   watchPresses(container);
   watchCopying(conversation);
-  document.addEventListener('copy', view.drawSelected);
-  if (pageSettings().desktop) watchKeys(view.drawSelected);
+  /** Prepares the selected text for being copied. The returned function is called afterwards. */
+  function prepareCopy(): () => void {
+    view.drawSelected();
+    return showFormulaSources();
+  }
+  // The browser copies right after this event.
+  document.addEventListener('copy', () => void setTimeout(prepareCopy()));
+  if (pageSettings().desktop) watchKeys(prepareCopy);
   watchThumbnails(container);
   keepTimesCurrent(container);
 

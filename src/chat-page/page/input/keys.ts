@@ -6,10 +6,11 @@ import { APP_SHORTCUTS, isTyped, matchesShortcut } from '@/model/screen/keyboard
 const LEAVING_MS = 300;
 
 /** Reports key presses in the page and the selected text to the app, which sees neither by itself. */
-export function watchKeys(drawSelected: () => void): void {
+export function watchKeys(prepareCopy: () => () => void): void {
   function postSelection(): void {
-    drawSelected();
+    const end = prepareCopy();
     post({ type: 'selection', text: document.getSelection()?.toString() ?? '' });
+    end();
   }
   addEventListener('blur', postSelection);
 

@@ -15,8 +15,8 @@ const md = (text: string) => text.replaceAll("'''", '```');
 function outline(markdown: string, growing = false): string {
   const bare = (html: string) => html.replace(/<[^>]*>|[\u2061-\u2063]/g, '');
   return renderMarkdown(md(markdown), { growing })
-    .replace(/<span class="chat-math-inline">(.*?)<\/math><\/span>/g, (_, m) => `‹${bare(m)}›`)
-    .replace(/<span class="chat-math-block">(.*?)<\/math><\/span>/g, (_, m) => `«${bare(m)}»`)
+    .replace(/<span class="chat-math-inline"[^>]*>(.*?)<\/math><\/span>/g, (_, m) => `‹${bare(m)}›`)
+    .replace(/<span class="chat-math-block"[^>]*>(.*?)<\/math><\/span>/g, (_, m) => `«${bare(m)}»`)
     .replace(
       /<div class="code-block-wrap".*?<pre>([\s\S]*?)<\/pre><\/div>/g,
       (_, code) => `<pre>${bare(code)}</pre>`,

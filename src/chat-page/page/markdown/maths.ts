@@ -127,7 +127,11 @@ function renderMathExpression({ tex, display }: Expression): string {
   const source = tex.trim();
   const kind = display ? 'chat-math-block' : 'chat-math-inline';
   const mathml = toMathml(source, display);
-  if (mathml) return `<span class="${kind}">${mathml}</span>`;
+  if (mathml) {
+    const dollars = display ? '$$' : '$';
+    const copied = escapeHtml(dollars + source + dollars);
+    return `<span class="${kind}" data-formula="${copied}">${mathml}</span>`;
+  }
   const tag = display ? 'span' : 'code';
   return `<${tag} class="${kind} chat-math-fallback">${escapeHtml(source)}</${tag}>`;
 }
