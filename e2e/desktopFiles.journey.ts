@@ -81,10 +81,14 @@ test.each([
     await page.mouse.wheel(0, -1e6);
     await page.getByText('Line 1 of it').hover();
     expect(await copied()).toBe(lines.slice(1).join(between));
+    await button(page, 'Quote selection').click();
+    expect(await at(page, 'chat-input').inputValue()).toContain('Line 300 of it');
 
     await page.getByText('Line 1 of it').click();
     await page.keyboard.press('Control+A');
     expect(await copied()).toBe(lines.join(between));
+    // Thousands of selected lines would make the app slow if all of them were drawn.
+    expect(await page.getByTestId('code-line').count()).toBeLessThan(200);
   },
 );
 

@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useEffect, useState } from 'react';
+import { memo, type ReactNode, useDeferredValue, useEffect, useState } from 'react';
 import { ScrollView, View, type ViewStyle } from 'react-native';
 import { runtimePlatform } from '@/platform/os';
 import { LongList, type LongListProps } from '@/ui/list/LongList';
@@ -17,7 +17,9 @@ export const LongText = runtimePlatform === 'web' ? WholeText : LongList;
 const GROUP = 16;
 
 /** Draws one group of pieces after the other, so that the app can be used meanwhile. */
-function WholeText<Item>({ data, renderItem, ...view }: Props<Item>) {
+function WholeText<Item>({ data: newest, renderItem, ...view }: Props<Item>) {
+  // If the file changes, React draws the new version in the background.
+  const data = useDeferredValue(newest);
   const count = Math.ceil(data.length / GROUP);
   const [drawn, setDrawn] = useState(2);
   useEffect(() => {

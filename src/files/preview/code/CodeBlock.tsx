@@ -1,7 +1,6 @@
 import { memo, useDeferredValue } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { visibleCode } from '@/model/text/visibleText';
-import { runtimePlatform } from '@/platform/os';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { codeText, getCodeColors, LINE_HEIGHT, useTokenStyles } from './codeStyles';
 import { parseHighlightSegments } from './highlightSegments';
@@ -24,10 +23,7 @@ interface Props {
   numberWidth: number;
 }
 
-/** Stands in a line without text. A browser would otherwise leave the line out of a copied selection. */
-const EMPTY = runtimePlatform === 'web' ? '\n' : ' ';
-
-const shown = (line: string) =>
+export const cutLine = (line: string) =>
   line.length > LONGEST_LINE ? `${line.slice(0, LONGEST_LINE)}…` : line.replace(/\r$/, '');
 
 /**
@@ -39,7 +35,7 @@ export const CodeBlock = memo(function CodeBlock(props: Props) {
   const styles = useStyles();
   const tokenStyles = useTokenStyles();
   const first = props.block * BLOCK_LINES;
-  const texts = props.lines.slice(first, first + BLOCK_LINES).map(shown);
+  const texts = props.lines.slice(first, first + BLOCK_LINES).map(cutLine);
   // The plain text is drawn first. Its colours follow when the app has time for them.
   const highlight = useDeferredValue(props.highlight ?? null, null);
   const highlighted = highlight?.(texts.join('\n'), props.language);
@@ -73,7 +69,7 @@ export const CodeBlock = memo(function CodeBlock(props: Props) {
         </Text>
         <Text selectable allowFontScaling={false} style={styles.code}>
           {/* As an array, a text without colours stays the same node when it is highlighted, and so stays selected. */}
-          {text && html ? coloured(html) : [visibleCode(text) || EMPTY]}
+          {text && html ? coloured(html) : [visibleCode(text) || ' ']}
         </Text>
       </View>
     );

@@ -4,10 +4,10 @@ import { PreviewToolbar } from '@/files/preview/PreviewToolbar';
 import { leaveUntranslated } from '@/platform/pageTranslation';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { BLOCK_LINES, CodeBlock } from './CodeBlock';
+import { useCompleteCopy, useSelectedBlock } from './codeSelection';
 import { getCodeColors, LINE_HEIGHT } from './codeStyles';
 import { targetRange } from './lineRange';
 import type { Highlight } from './useHighlight';
-import { useSelectedBlock } from './useSelectedBlock';
 
 interface Props {
   content: string;
@@ -22,7 +22,7 @@ const BLOCK_HEIGHT = BLOCK_LINES * LINE_HEIGHT;
 const SPARE_BLOCKS = 3;
 const DIGIT_WIDTH = 8;
 
-/** Shows numbered lines of code. Only the lines in and near the view, and the selected ones, are mounted. */
+/** Shows numbered lines of code. Only the lines in and near the view, and the ends of a selection, are mounted. */
 export function CodePreview({ content, language, highlight, targetLine, targetEndLine }: Props) {
   const styles = useStyles();
   const scroller = useRef<ScrollView>(null);
@@ -44,14 +44,15 @@ export function CodePreview({ content, language, highlight, targetLine, targetEn
 
   const count = Math.ceil(lines.length / BLOCK_LINES);
   const inView = Math.ceil(useWindowDimensions().height / BLOCK_HEIGHT);
-  // If the selection ends outside the code, the lines from its other end to the view stay mounted.
-  const anchor = useSelectedBlock(scroller, 'anchorNode') ?? topBlock;
-  const focus = useSelectedBlock(scroller, 'focusNode') ?? topBlock;
+  const anchor = useSelectedBlock(scroller, 'anchorNode');
+  const focus = useSelectedBlock(scroller, 'focusNode');
+  useCompleteCopy(scroller, lines);
   const mounted = Array.from({ length: count }, (_, block) => block).filter(
     (block) =>
       (block >= Math.min(topBlock, count - inView) - SPARE_BLOCKS &&
         block < topBlock + inView + SPARE_BLOCKS) ||
-      (block >= Math.min(anchor, focus) && block <= Math.max(anchor, focus)),
+      block === anchor ||
+      block === focus,
   );
   const numberWidth = Math.max(3, String(lines.length).length) * DIGIT_WIDTH + 18;
 

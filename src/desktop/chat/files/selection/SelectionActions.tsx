@@ -6,7 +6,7 @@ import { DesktopFileToolbarButton } from '@/desktop/chat/files/DesktopFileToolba
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { useEscapeKey } from '@/ui/modal/useModalFocus';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import { type SelectedText, selectionIn } from './selectedText';
+import { copiedText, type SelectedLines, type SelectedText, selectionIn } from './selectedText';
 
 interface Props {
   /** If both callbacks are missing, no actions are shown. */
@@ -15,7 +15,7 @@ interface Props {
   children: ReactNode;
 }
 
-interface Shown extends SelectedText {
+interface Shown extends SelectedLines {
   /**
    * The distance from an edge of the file's view: `bottom` places the actions above the selection, `top`
    * below it.
@@ -51,8 +51,8 @@ export function SelectionActions({ onAiAction, onQuote, children }: Props) {
             <DesktopFileToolbarButton
               label={t('file_selection_quote')}
               onPress={act(() => {
-                const { selectedText, line, endLine } = shown;
-                onQuote({ selectedText, line, endLine });
+                const { line, endLine } = shown;
+                onQuote({ selectedText: copiedText(), line, endLine });
               })}
             />
           )}
@@ -61,7 +61,7 @@ export function SelectionActions({ onAiAction, onQuote, children }: Props) {
               <DesktopFileToolbarButton
                 key={id}
                 label={t(labelKey)}
-                onPress={act(() => onAiAction(id, shown.selectedText))}
+                onPress={act(() => onAiAction(id, copiedText()))}
               />
             ))}
         </View>
@@ -75,7 +75,7 @@ const ACTIONS_HEIGHT = 84;
 const GAP = 6;
 
 /**
- * Returns the selected text, and where to show the actions. Returns null while the pointer is still
+ * Returns the selected lines, and where to show the actions. Returns null while the pointer is still
  * pressed.
  */
 function useSelection(area: { current: View | null }, isWanted: boolean): Shown | null {

@@ -1,8 +1,11 @@
-export interface SelectedText {
-  selectedText: string;
+export interface SelectedLines {
   /** The number of the first selected line, counted from 1. Only code has numbered lines. */
   line?: number;
   endLine?: number;
+}
+
+export interface SelectedText extends SelectedLines {
+  selectedText: string;
 }
 
 const lineAt = (node: Node): number | undefined => {
@@ -10,11 +13,10 @@ const lineAt = (node: Node): number | undefined => {
   return Number(element?.closest<HTMLElement>('[data-line]')?.dataset.line) || undefined;
 };
 
-/** The text that is selected inside `area`, and its position. Selections in an iframe are ignored. */
-export function selectionIn(area: HTMLElement): (SelectedText & { place: DOMRect }) | null {
+/** The lines and the position of the text that is selected inside `area`. Selections in an iframe are ignored. */
+export function selectionIn(area: HTMLElement): (SelectedLines & { place: DOMRect }) | null {
   const selection = document.getSelection();
-  const selectedText = selection?.toString() ?? '';
-  if (!selection?.rangeCount || !selectedText.trim()) return null;
+  if (!selection?.rangeCount || !selection.toString().trim()) return null;
   const range = selection.getRangeAt(0);
   if (!area.contains(range.commonAncestorContainer)) return null;
   const line = lineAt(range.startContainer);
@@ -23,5 +25,12 @@ export function selectionIn(area: HTMLElement): (SelectedText & { place: DOMRect
   // not counted.
   const isBeforeText = range.endOffset === 0 && lastLine !== line;
   const endLine = lastLine && isBeforeText ? lastLine - 1 : lastLine;
-  return { selectedText, line, endLine, place: range.getBoundingClientRect() };
+  return { line, endLine, place: range.getBoundingClientRect() };
+}
+
+/** The whole selected text. The browser itself knows only the mounted lines of long code, but what it copies is complete. */
+export function copiedText(): string {
+  const clipboardData = new DataTransfer();
+  document.dispatchEvent(new ClipboardEvent('copy', { clipboardData }));
+  return clipboardData.getData('text/plain') || String(document.getSelection());
 }
