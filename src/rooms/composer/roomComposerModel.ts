@@ -113,7 +113,8 @@ export function createRoomComposer(ports: RoomComposerPorts) {
   /** What a sent message waits for: chosen files and, if it contains an "@", the members whom it may mention. */
   function awaitedRest(): Promise<boolean> | undefined {
     const files = choices.allEnded();
-    if (!getState().text.includes('@') || knownMembers().length > 0) return files;
+    const { offline } = ports.situation();
+    if (offline || !getState().text.includes('@') || knownMembers().length > 0) return files;
     return Promise.all([files, membersArrived()]).then(([areComplete]) => areComplete !== false);
   }
 
