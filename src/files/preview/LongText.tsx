@@ -1,11 +1,13 @@
-import { memo, type ReactNode, useDeferredValue, useEffect, useState } from 'react';
+import { memo, type ReactNode, useEffect, useState } from 'react';
 import { ScrollView, View, type ViewStyle } from 'react-native';
+import { deepEqual } from '@/model/value/deepEqual';
 import { runtimePlatform } from '@/platform/os';
 import { LongList, type LongListProps } from '@/ui/list/LongList';
 
-interface Props<Item>
-  extends Pick<LongListProps<Item>, 'renderItem' | 'contentContainerStyle' | 'testID'> {
+interface Props<Item> extends Pick<LongListProps<Item>, 'contentContainerStyle' | 'testID'> {
   data: readonly Item[];
+  /** With another function, everything is drawn again. */
+  renderItem: LongListProps<Item>['renderItem'];
 }
 
 /**
@@ -14,14 +16,12 @@ interface Props<Item>
  */
 export const LongText = runtimePlatform === 'web' ? WholeText : LongList;
 
-const GROUP = 16;
+const GROUP = 48;
 
 /** Draws one group of pieces after the other, so that the app can be used meanwhile. */
-function WholeText<Item>({ data: newest, renderItem, ...view }: Props<Item>) {
-  // If the file changes, React draws the new version in the background.
-  const data = useDeferredValue(newest);
+function WholeText<Item>({ data, renderItem, ...view }: Props<Item>) {
   const count = Math.ceil(data.length / GROUP);
-  const [drawn, setDrawn] = useState(2);
+  const [drawn, setDrawn] = useState(1);
   useEffect(() => {
     if (drawn >= count) return;
     const timer = setTimeout(() => setDrawn(drawn + 1));
@@ -30,9 +30,11 @@ function WholeText<Item>({ data: newest, renderItem, ...view }: Props<Item>) {
   return (
     <ScrollView {...view}>
       <View style={column}>
-        {Array.from({ length: Math.min(drawn, count) }, (_, group) => (
-          <Group key={group} data={data} renderItem={renderItem} first={group * GROUP} />
-        ))}
+        {Array.from({ length: Math.min(drawn, count) }, (_, group) => {
+          const first = group * GROUP;
+          const items = data.slice(first, first + GROUP);
+          return <Group key={group} items={items} renderItem={renderItem} first={first} />;
+        })}
       </View>
     </ScrollView>
   );
@@ -41,14 +43,19 @@ function WholeText<Item>({ data: newest, renderItem, ...view }: Props<Item>) {
 /** With each new group, the usual flexible layout would measure all groups again. */
 const column = { display: 'block' } as unknown as ViewStyle;
 
-interface GroupProps<Item> extends Pick<Props<Item>, 'data' | 'renderItem'> {
+interface GroupProps<Item> extends Pick<Props<Item>, 'renderItem'> {
+  items: readonly Item[];
   first: number;
 }
 
-const Group = memo(({ data, renderItem, first }: GroupProps<unknown>) => (
-  <View>
-    {data.slice(first, first + GROUP).map((item, at) => (
-      <View key={at}>{renderItem?.({ item, index: first + at, target: 'Cell' })}</View>
-    ))}
-  </View>
-)) as <Item>(props: GroupProps<Item>) => ReactNode;
+/** If the file changes, only the changed groups are drawn again. */
+const Group = memo(
+  ({ items, renderItem, first }: GroupProps<unknown>) => (
+    <View>
+      {items.map((item, at) => (
+        <View key={at}>{renderItem?.({ item, index: first + at, target: 'Cell' })}</View>
+      ))}
+    </View>
+  ),
+  deepEqual,
+) as <Item>(props: GroupProps<Item>) => ReactNode;

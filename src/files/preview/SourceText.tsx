@@ -13,15 +13,17 @@ export function SourceText({ text }: { text: string }) {
   return (
     <LongText
       data={pieces}
-      renderItem={({ item }) => (
-        <Text ref={leaveUntranslated} selectable style={codeText}>
-          {visibleCode(item) || ' '}
-        </Text>
-      )}
+      renderItem={renderPiece}
       contentContainerStyle={styles.page}
       testID="source-preview"
     />
   );
 }
+
+const renderPiece = ({ item }: { item: string }) => (
+  <Text ref={leaveUntranslated} selectable style={codeText}>
+    {visibleCode(item) || ' '}
+  </Text>
+);
 
 const styles = StyleSheet.create({ page: { padding: 16 } });

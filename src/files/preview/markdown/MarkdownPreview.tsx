@@ -1,3 +1,4 @@
+import type { MarkedToken } from 'marked';
 import { useCallback, useMemo } from 'react';
 import { View } from 'react-native';
 import { LongText } from '@/files/preview/LongText';
@@ -29,17 +30,22 @@ export function MarkdownPreview({ content, onResourcePress }: Props) {
     [latestOnResourcePress],
   );
 
+  const renderBlock = useCallback(
+    ({ item, index }: { item: MarkedToken; index: number }) => (
+      // Without the key, a recycled row would keep the sideways scroll position of its last block.
+      <View key={index} style={styles.block}>
+        <MarkdownBlock token={item} />
+      </View>
+    ),
+    [styles],
+  );
+
   if (!blocks) return <SourceText text={content} />;
   return (
     <OpenLink value={openLink}>
       <LongText
         data={blocks}
-        renderItem={({ item, index }) => (
-          // Without the key, a recycled row would keep the sideways scroll position of its last block.
-          <View key={index} style={styles.block}>
-            <MarkdownBlock token={item} />
-          </View>
-        )}
+        renderItem={renderBlock}
         contentContainerStyle={styles.page}
         testID="markdown-preview"
       />
