@@ -16,12 +16,12 @@ interface Props<Item> extends Pick<LongListProps<Item>, 'contentContainerStyle' 
  */
 export const LongText = runtimePlatform === 'web' ? WholeText : LongList;
 
-const GROUP = 48;
+const GROUP = 16;
 
 /** Draws one group of pieces after the other, so that the app can be used meanwhile. */
 function WholeText<Item>({ data, renderItem, ...view }: Props<Item>) {
   const count = Math.ceil(data.length / GROUP);
-  const [drawn, setDrawn] = useState(1);
+  const [drawn, setDrawn] = useState(2);
   useEffect(() => {
     if (drawn >= count) return;
     const timer = setTimeout(() => setDrawn(drawn + 1));
