@@ -110,11 +110,14 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     return members.length > 0 ? members : fetchedMembers;
   }
 
-  /** What a sent message waits for: chosen files and, if it contains an "@", the members whom it may mention. */
+  /**
+   * What the contents of the field wait for: chosen files and, once the person has pressed "send", the members whom an "@"
+   * may mention.
+   */
   function awaitedRest(): Promise<boolean> | undefined {
     const files = choices.allEnded();
-    const { offline } = ports.situation();
-    if (offline || !getState().text.includes('@') || knownMembers().length > 0) return files;
+    const mayMention = submission && !ports.situation().offline && getState().text.includes('@');
+    if (!mayMention || knownMembers().length > 0) return files;
     return Promise.all([files, membersArrived()]).then(([areComplete]) => areComplete !== false);
   }
 
