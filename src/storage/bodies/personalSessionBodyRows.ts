@@ -283,8 +283,10 @@ export async function followStoredPart(
 ): Promise<PersonalBodyMutation[]> {
   const stored = `FROM personal_session_messages WHERE accountId = ? AND sessionId = ? AND sequence < ?`;
   const scope = [accountId, sessionId, base];
-  const known = await statements.all<{ id: string; sequence: number; isCancelled: number }>(
-    `SELECT messageId AS id, sequence, deliveryState IS 'cancelled' AS isCancelled ${stored}
+  const known = await statements.all<
+    Pick<MessageRow, 'id' | 'deliveryState'> & { sequence: number }
+  >(
+    `SELECT messageId AS id, sequence, deliveryState ${stored}
        AND messageId IN (SELECT value FROM json_each(?))`,
     [...scope, JSON.stringify(mutations.map(({ message }) => message?.id))],
   );
@@ -294,12 +296,17 @@ export async function followStoredPart(
     scope,
   );
   return mutations.map((mutation) => {
-    const { message, sequence = Number.NaN } = mutation;
+    const { message, sequence = Number.NaN, deliveryState } = mutation;
     const revision = base + mutation.revision;
     if (!message) return { ...mutation, revision };
     const place = places.get(message.id);
-    const hasWaited = place?.isCancelled && mutation.deliveryState !== 'cancelled';
-    if (place && !hasWaited) return { ...mutation, revision, sequence: place.sequence };
+    const hasWaited = place?.deliveryState === 'cancelled' && deliveryState !== 'cancelled';
+    if (place && !hasWaited) {
+      // The machine also sends the earlier states again. If it is lost once more meanwhile, an answered message must not
+      // seem to wait.
+      const state = deliveryState === 'queued' ? place.deliveryState : deliveryState;
+      return { ...mutation, revision, sequence: place.sequence, deliveryState: state ?? undefined };
+    }
     const ts = Math.max(message.ts, last?.ts ?? 0);
     return { ...mutation, revision, sequence: base + sequence, message: { ...message, ts } };
   });

@@ -123,6 +123,24 @@ describe('a delta', () => {
     ]);
   });
 
+  test('that begins again from revision 0 never puts an answered message back into the queue', async () => {
+    const question = { id: 'question', sequence: 1 };
+    const changes: Change[] = [
+      { ...question, deliveryState: 'queued' },
+      { id: 'answer' },
+      { ...question, deliveryState: 'completed' },
+    ];
+    // The machine's daemon is installed anew, and once more after it has sent the first change again.
+    for (const count of [3, 1, 3]) {
+      await store.startOver('u', 's', 'daemon');
+      await store.applyDelta('u', delta(0, ...changes.slice(0, count)));
+    }
+    expect(await store.getMessages('u', 's')).toMatchObject([
+      { id: 'question', deliveryState: 'completed' },
+      { id: 'answer' },
+    ]);
+  });
+
   test('stores attachments without previews and invalid details', async () => {
     const file = { path: '/a', name: 'a', mimeType: 'image/png', kind: 'image' };
     const bad = { ...file, byteSize: -1, sha256: 'b'.repeat(63), previewData: 'data:x' };
