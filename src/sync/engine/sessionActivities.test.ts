@@ -135,6 +135,22 @@ it.each([
   },
 );
 
+it('a run that is over does not come back if a busy database has delayed an earlier report of it', async () => {
+  const { phone, control, report, askQueue, isLive } = await start();
+  await phone.signIn();
+  await report('thinking');
+  phone.disturb = ({ name }) => (/activity|activities/.test(name) ? 'drop' : 'pass');
+  await report('streaming_text');
+  phone.databaseMs = 1000;
+  control.changeSession('a', { title: 'New' });
+  await phone.idle();
+  control.setActivity('a', null);
+  await askQueue();
+  expect(isLive()).toBe(false);
+  await phone.pass(5000);
+  expect([phone.listed[0]?.title, isLive()]).toEqual(['New', false]);
+});
+
 it('the question of a worker comes back, although lists show the worker only while it waits', async () => {
   const { phone, control, addSession } = await start();
   const worker = 'sess_worker_1';

@@ -133,7 +133,9 @@ export class SessionActivities {
     // If the person has put the clock back since, `idleSince` may be in the future.
     const isRecent = Math.abs(now - idleSince) < CONTINUES_WITHIN_MS;
     const isOver = !(waitsForPerson(activity) && isRecent);
-    this.show(sessionId, { ...known, isOver, activity: { ...activity, idleSince } });
+    // A report that has arrived before, but is handled only later, must not bring the run back.
+    const reportNumber = isOver ? newReportNumber() : known.reportNumber;
+    this.show(sessionId, { ...known, isOver, reportNumber, activity: { ...activity, idleSince } });
     if (!isOver) return;
     // Usually the run has just ended, and this device has missed the report. But if the service still reports the
     // run, it is lost (see `take`).
