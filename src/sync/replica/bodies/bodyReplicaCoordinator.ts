@@ -86,6 +86,7 @@ function storedPart(
   return { revision: isFromOther ? 0 : cachedBodyRevision, base, isFromOther };
 }
 
+/** The first page may begin with the newest stored revision, see `isKnown`. This leaves that one out. */
 function withoutKnown(page: HistorySyncPage, revision: number): HistorySyncPage {
   if (page.fromRevision >= revision) return page;
   const mutations = page.mutations.filter((mutation) => mutation.revision > revision);
@@ -98,7 +99,10 @@ const SURVEY_RETRY_MS = 5000;
  * that there is more, would keep out all other messages.
  */
 const TURN_MS = 60_000;
-/** How many pages of one machine are on their way at the same time. */
+/**
+ * How many pages of one machine passes request at the same time. On a slow line, the pages of many long conversations would
+ * otherwise delay each other until all miss their time-out.
+ */
 const PAGES_AT_ONCE = 2;
 
 const count = (name: string, amount?: number) =>
@@ -129,11 +133,11 @@ export class PersonalBodyReplicaSyncCoordinator {
   private readonly unanswered = new Set<string>();
   /** The sessions that passes are fetching. A long conversation may still be fetched when its pass has ended. */
   private readonly underWay = new Set<string>();
-  /** For each machine: lets its conversations request their pages in turn. */
+  /** For each machine: lets its conversations request their pages in turn, see `PAGES_AT_ONCE`. */
   private readonly pageTurns = new Map<string, ReturnType<typeof workerPool>>();
   /**
-   * For each machine: the conversations of which it has sent something since its stream was last requested. Only these are
-   * certainly not lost.
+   * For each machine: the conversations of which it has sent something since its stream was last requested. It has not lost
+   * these since then.
    */
   private readonly heardSince = new Map<string, Set<string>>();
   private readonly fetchPage = pageFetcher(() => this.options.getRelayManager());
@@ -342,10 +346,11 @@ export class PersonalBodyReplicaSyncCoordinator {
         if (!machine) throw new Error('machine_offline');
         const asked = { ...stored, announced: this.plan.highWater.get(session.id) ?? 0 };
         count('gap_syncs');
-        const isCertain =
+        // The newest message is compared once after each connection, because it may be long.
+        const isCompared =
           this.streams.get(machine.id)?.isSubscribed() &&
           this.heardSince.get(machine.id)?.has(session.id);
-        const ask = () => this.fetchPage(machine, session.id, asked.revision, !isCertain);
+        const ask = () => this.fetchPage(machine, session.id, asked.revision, !isCompared);
         // The conversation that somebody has just opened does not wait for others.
         const page = await (waitsForOthers ? ask() : this.inTurn(machine.id, ask));
         newest ??= page.targetRevision;
