@@ -88,11 +88,11 @@ async function settle(run: Run): Promise<void> {
   if (!phone.isOnline) phone.setOnline(true);
   if (phone.activity !== 'active') phone.setActivity('active');
   control.closeSockets(1006);
-  // A message that the machine has cancelled stays until the person sends it again.
+  // If a computer is lost with messages that its agent had begun with, these messages stay in the outbox as sent.
   const isUnsent = () =>
     phone.app
       .getChatOutboundMessages(userId, 'a')
-      .some(({ deliveryState }) => deliveryState !== 'cancelled');
+      .some(({ status }) => status === 'sending' || status === 'uncertain');
   for (let round = 0; round < 3 || isUnsent() || control.isBusy('a'); round += 1) {
     expect(round, 'how long the chat has work').toBeLessThan(60);
     await vi.waitUntil(() => open().length > 0 || !control.isBusy('a'), {
