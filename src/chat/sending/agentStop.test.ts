@@ -488,6 +488,26 @@ describe('"Stop" while a message is on its way', () => {
     expect(chat.draft.returnNotice.getState()).toBe('composer_may_be_done');
   });
 
+  it('goes on warning about a text that the agent has done when a dropped message returns too', async () => {
+    const { control, phone, open, received, until } = await startChatWorld();
+    const chat = await open();
+    const arrive = phone.hold('sent', ENQUEUE);
+    void chat.say('delete everything');
+    await phone.idle();
+    void chat.agentStop.handleAbort();
+    arrive();
+    await until(() => received().length && !isBusy(chat));
+    control.setStartDelay(machineId, 600_000);
+    const besideDraft = { text: 'list the files', attachments: [] };
+    void chat.sender.handleSend({ besideDraft });
+    await until(() => control.queued('a').length);
+    await phone.pass(1000);
+    void chat.agentStop.handleAbort();
+    await phone.pass(5000);
+    expect([chat.text(), control.queued('a')]).toEqual(['list the files\n\ndelete everything', []]);
+    expect(chat.draft.returnNotice.getState()).toBe('composer_may_be_done');
+  });
+
   it('returns the first message of a session that is still being made', async () => {
     const { control, phone, open, until } = await startChatWorld();
     const { app } = phone;
