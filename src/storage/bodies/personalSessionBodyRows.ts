@@ -304,7 +304,7 @@ export async function followStoredPart(
     if (place && !hasWaited) {
       // The machine also sends the earlier states again. If it is lost once more meanwhile, an answered message must not
       // seem to wait.
-      const state = deliveryState === 'queued' ? place.deliveryState : deliveryState;
+      const state = isQueued(deliveryState) ? place.deliveryState : deliveryState;
       return { ...mutation, revision, sequence: place.sequence, deliveryState: state ?? undefined };
     }
     const ts = Math.max(message.ts, last?.ts ?? 0);
