@@ -155,7 +155,9 @@ export function createRoomComposer(ports: RoomComposerPorts) {
 
   /** Closes the list of members when no name is being typed any more. */
   function followName(): void {
-    if (nameBeingTyped(getState().text, ports.situation().members) === undefined) closePicker();
+    const { pickerOpen, text } = getState();
+    // While the list is closed, the members are not put in order for each letter. A room may have thousands.
+    if (pickerOpen && nameBeingTyped(text, ports.situation().members) === undefined) closePicker();
   }
 
   /** Text typed right after a returned message gets its own line, and so becomes a separate message. */
