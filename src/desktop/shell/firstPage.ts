@@ -37,7 +37,7 @@ const visibleProjects = (accountId: string) =>
 /**
  * The latest session of the first project, also if its messages are still on their way. The window does not list such a
  * session yet, but the database has its record. A session without messages on its machine is never listed. Colleagues'
- * sessions are left out, because a session that has been opened once counts as unread after each reply.
+ * sessions are left out: once the person has opened such a session, each new reply in it counts as unread for them.
  */
 async function findLatestSession(accountId: string): Promise<Session | undefined> {
   const deletions = await db.getPendingSessionDeletions();
