@@ -42,6 +42,11 @@ export function createStoppedMessages(
     /** Whether a press on "send" may be meant for "Stop". */
     mayMeanStop: () => performance.now() < seenAt || mayBeAtWork(),
 
+    /** To be called when the composer's text becomes a message. The person may write the same text once more. */
+    forgetStopped(): void {
+      returned = undefined;
+    },
+
     /** To be called when the outbound cache does not have the stopped messages any more. */
     returnStopped(messages: readonly ChatMessage[], reason?: ReturnReason): void {
       const lostId = messageUnderWay()?.id;
