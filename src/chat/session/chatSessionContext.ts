@@ -160,16 +160,15 @@ export function createChatSessionContext(
     );
   }
 
-  /** Whether the stored record of somebody else's session is from a version of the app that did not store the rights. */
-  function lacksRights(): boolean {
-    const { session } = store.getState();
-    return !!session && session.userId !== accountId && session.canManage === undefined;
-  }
-
-  function loadRights([isMissing]: readonly [boolean]) {
-    if (!isMissing) return;
+  /**
+   * Loads whether this person may write in somebody else's session. The owner may have changed this since the session was
+   * stored, and the service reports only the newest sessions again.
+   */
+  function loadRights([ownerId]: readonly [string | undefined]) {
+    if (!ownerId || ownerId === accountId) return;
     return ask(async (isWanted) => {
       const { canManage = false, ...record } = await ports.getSession(sessionId);
+      if (canManage === store.getState().session?.canManage) return {};
       const session = { ...record, canManage };
       if (isWanted()) await ports.persistSession(session);
       if (isWanted() && listed()) putListedSession(session);
@@ -205,7 +204,7 @@ export function createChatSessionContext(
           },
         ),
         whenever([store], () => [store.getState().agentIdentityId], loadProfile),
-        whenever([store], () => [lacksRights()], loadRights),
+        whenever([store], () => [store.getState().session?.userId], loadRights),
         ask(checkRoomSession, { roomSessionState: 'failed' }),
         ask(
           async () => ({

@@ -51,6 +51,19 @@ test('opening a colleague’s session that an earlier version of the app has sto
   expect(listed()).toMatchObject({ canManage: true, ownerName: 'Maya' });
 });
 
+test('a person who was allowed to write in an old session while the phone was away can write there', async () => {
+  const { phone, control, addSession, open } = await startShared();
+  for (let count = 0; count < 60; count += 1) addSession(`newer${count}`);
+  await phone.pass(60_000);
+  phone.setOnline(false);
+  await phone.pass(5000);
+  control.showSession('theirs', HOME.userId, { canManage: true });
+  phone.setOnline(true);
+  await phone.launch();
+  await phone.pass(60_000);
+  expect((await open('theirs')).getState().readOnly).toBe(false);
+});
+
 test('a colleague’s session counts as unread only after the person has opened it once', async () => {
   const { phone, control, open } = await startShared();
   async function unreadAfterReply(id: string): Promise<number | undefined> {
