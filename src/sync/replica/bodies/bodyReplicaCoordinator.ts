@@ -155,7 +155,7 @@ export class PersonalBodyReplicaSyncCoordinator {
 
   constructor(private readonly options: PersonalBodyReplicaOptions) {}
 
-  /** Fetches all missing messages. Settles when this is done; never fails. */
+  /** Fetches all missing messages. Never fails. Long conversations may still be fetched when this has settled. */
   requestSync(): Promise<void> {
     // The streams are checked at once and not in a pass, because the running pass may wait long for a machine.
     // Meanwhile another machine may have restarted, which ends its stream.
