@@ -280,7 +280,7 @@ export function createChatOutbox(
       const stopped = [...earlier, ...pendingMessages].filter(({ id }) => sentIds.has(id));
       const mayBeDone = stopped.map(({ id }) => id).filter(hasLeft);
       // The last message comes first. Otherwise the agent might begin with the next one as soon as one is dropped.
-      for (const { id } of stopped.toReversed()) recall(id);
+      for (const { id } of [...stopped].reverse()) recall(id);
       returnStopped(stopped, mayBeDone.length > 0 ? { mayBeDone } : undefined);
     },
 
