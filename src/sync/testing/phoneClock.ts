@@ -23,6 +23,7 @@ export class PhoneClock {
   private skipped = 0;
   private putBackBy = 0;
   private slept = 0;
+  private isWaking = false;
 
   constructor(private readonly isManual: boolean) {}
 
@@ -100,16 +101,39 @@ export class PhoneClock {
   private arm(id: number): void {
     const timer = this.timers.get(id);
     if (!timer) return;
-    clearTimeout(timer.real);
     const left = Math.max(0, timer.due - this.elapsed);
-    if (this.isManual && left > 0) return;
-    timer.real = setTimeout(() => {
-      if (timer.every) {
-        timer.due = this.elapsed + timer.every;
-        this.arm(id);
-      } else this.timers.delete(id);
-      if (this.isManual && timer.endsAt > this.elapsed) this.advance(timer.endsAt - this.elapsed);
-      timer.run();
-    }, left);
+    if (this.isManual) {
+      if (left === 0) this.fireDue();
+      return;
+    }
+    clearTimeout(timer.real);
+    timer.real = setTimeout(() => this.fire(id), left);
+  }
+
+  /**
+   * Fires all timers of a manual clock that are due, one right after the other. With a real timer for each of them, an
+   * answer could arrive in between on a busy computer, and a test would have another result than on a fast one.
+   */
+  private fireDue(): void {
+    if (this.isWaking) return;
+    this.isWaking = true;
+    setTimeout(() => {
+      this.isWaking = false;
+      for (const [id, { due }] of this.timers) {
+        if (due <= this.elapsed) setImmediate(() => this.fire(id));
+      }
+    });
+  }
+
+  /** Does nothing if the timer was stopped. */
+  private fire(id: number): void {
+    const timer = this.timers.get(id);
+    if (!timer) return;
+    if (timer.every) {
+      timer.due = this.elapsed + timer.every;
+      this.arm(id);
+    } else this.timers.delete(id);
+    if (this.isManual && timer.endsAt > this.elapsed) this.advance(timer.endsAt - this.elapsed);
+    timer.run();
   }
 }
