@@ -130,6 +130,8 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     endShares: (id: string): void => {
       for (const grant of machines.grantsOf(id)) machines.revoke(id, grant.id);
     },
+    /** How many requests the machines are carrying out, and have carried out so far. */
+    machineRequests: () => ({ underWay: relay.requestsUnderWay, done: relay.requestsDone }),
     /** Whether a machine is still carrying out a request, or upgrading its daemon. */
     areMachinesBusy: (): boolean =>
       relay.requestsUnderWay > 0 || machines.all().some(({ daemon }) => daemon.updater.isRunning),

@@ -31,6 +31,8 @@ export class Relay implements Outbox {
   private ticksWithheld = false;
   /** How many requests the machines are carrying out. */
   requestsUnderWay = 0;
+  /** How many requests the machines have carried out. */
+  requestsDone = 0;
   private state: ServiceState | undefined;
 
   constructor(
@@ -188,6 +190,7 @@ export class Relay implements Outbox {
         answer({ ok: false, error: (error as Error).message, ...(payload && { payload }) });
       } finally {
         this.requestsUnderWay -= 1;
+        this.requestsDone += 1;
       }
     }
   }

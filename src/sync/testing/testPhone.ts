@@ -240,10 +240,13 @@ export class TestPhone {
    */
   async idle(): Promise<void> {
     const { process } = this;
-    for (let steps = -1; process.isAlive; await nextTurn()) {
-      if (process.busy > 0 || this.clock.untilNextTimer <= 0) continue;
-      if (steps === process.steps) return;
-      steps = process.steps;
+    for (let before = -1; process.isAlive; await nextTurn()) {
+      const { underWay, done } = this.service.control.machineRequests();
+      if (process.busy > 0 || underWay > 0 || this.clock.untilNextTimer <= 0) continue;
+      const steps = process.steps + done;
+      if (steps === before) return;
+      before = steps;
+      // A machine may answer after the service has sent its pong, so its answer counts as a step too.
       await this.wire?.drain();
     }
   }
