@@ -22,10 +22,10 @@ async function start() {
     control.sendEvent({ accountId: HOME.userId }, 'session.queue.update', { queue });
     await phone.idle();
   };
-  const askQueue = () => {
+  const askQueue = (sessionId = 'a') => {
     const [machine] = phone.app.useMachinesStore.getState().machines;
     const identity = personalSyncIdentity(machine?.daemonInstallationId ?? '');
-    const params = { ...identity, sessionId: 'a' };
+    const params = { ...identity, sessionId };
     return phone.app.accountRuntime.requestMachine(HOME.machineId, 'chat.queue.get', params);
   };
   const isLive = () => !!phone.app.getSessionLiveActivity(phone.listed[0]);
@@ -149,6 +149,28 @@ it('a run that is over does not come back if a busy database has delayed an earl
   expect(isLive()).toBe(false);
   await phone.pass(5000);
   expect([phone.listed[0]?.title, isLive()]).toEqual(['New', false]);
+});
+
+it('lost runs do not come back after the next start, also if a single list of activities has shown that they are lost', async () => {
+  const { phone, control, addSession, report, askQueue } = await start();
+  addSession('b');
+  await phone.signIn();
+  await report('thinking');
+  control.setActivity('b', {
+    runId: 'b',
+    runPhase: 'thinking',
+    updatedAt: new Date().toISOString(),
+  });
+  control.restartMachine(HOME.machineId);
+  control.setMachineOnline(HOME.machineId, true);
+  const release = phone.hold('answer', 'GET /sessions/activities');
+  await askQueue('a');
+  await askQueue('b');
+  release();
+  await phone.idle();
+  await phone.launch();
+  await phone.idle();
+  expect(phone.listed.map(({ activity }) => activity)).toEqual([null, null]);
 });
 
 it('the question of a worker comes back, although lists show the worker only while it waits', async () => {

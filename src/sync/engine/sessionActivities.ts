@@ -39,6 +39,8 @@ interface KnownActivity {
   activity: SessionActivity | null;
   /** Whether the machine has said that the agent doesn't do this run. The service may go on reporting the run. */
   isOver: boolean;
+  /** The report number of when the machine last said so. */
+  overNumber: number;
   /** The number of the report that had this activity. See `newReportNumber`. */
   reportNumber: number;
   /** The activity that screens and database have. */
@@ -133,9 +135,8 @@ export class SessionActivities {
     // If the person has put the clock back since, `idleSince` may be in the future.
     const isRecent = Math.abs(now - idleSince) < CONTINUES_WITHIN_MS;
     const isOver = !(waitsForPerson(activity) && isRecent);
-    // A report that has arrived before, but is handled only later, must not bring the run back.
-    const reportNumber = isOver ? newReportNumber() : known.reportNumber;
-    this.show(sessionId, { ...known, isOver, reportNumber, activity: { ...activity, idleSince } });
+    const overNumber = newReportNumber();
+    this.show(sessionId, { ...known, isOver, overNumber, activity: { ...activity, idleSince } });
     if (!isOver) return;
     // Usually the run has just ended, and this device has missed the report. But if the service still reports the
     // run, it is lost (see `take`).
@@ -256,6 +257,7 @@ export class SessionActivities {
     this.newest.get(sessionId) ?? {
       activity: null,
       isOver: false,
+      overNumber: 0,
       reportNumber: 0,
       firstReportNumber: 0,
       shown: null,
@@ -273,6 +275,9 @@ export class SessionActivities {
     if (known.reportNumber > reportNumber) return;
     const { accountId } = this.options;
     const isSame = isSameReport(known.activity, reported);
+    // If the phone is busy, an earlier report of a run that is over may be handled only now. It must not bring the run back.
+    const isSameRun = !!reported && reported.runId === known.activity?.runId;
+    if (known.isOver && isSameRun && !isSame && reportNumber < known.overNumber) return;
     // The service doesn't know that a run is lost, and goes on reporting it.
     const lost = lostRunOf(accountId, sessionId);
     const isLost = !lost?.isContinued && isSameReport(lost, reported);
