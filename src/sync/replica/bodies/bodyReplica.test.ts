@@ -398,22 +398,29 @@ describe('pulls', () => {
     expect(params(PULL)).not.toContainEqual(expect.objectContaining({ sessionId: draft.id }));
   });
 
-  it('compares the newest stored message only when a conversation is first opened after a connection', async () => {
-    const { control, phone, addSession, signIn, write, params } = await setUp();
-    addSession('a');
-    await signIn();
-    await write('a');
-    for (const stored of [
-      [2, 2],
-      [1, 2],
-    ]) {
-      control.clearRequests();
-      for (const _ of stored) await phone.app.syncVisiblePersonalSessionBody('a');
-      expect(params(PULL).map(({ afterRevision }) => afterRevision)).toEqual(stored);
-      control.closeSockets(1006);
-      await phone.pass(5000);
-    }
-  });
+  it.each([
+    ['a daemon', {}],
+    ['an old daemon without streams', { sessionSyncCapabilities: ['session_body_replica_v1'] }],
+  ])(
+    'compares the newest stored message only when a conversation is first opened after a connection (%s)',
+    async (_, daemon) => {
+      const { control, phone, addSession, signIn, write, params } = await setUp();
+      control.addMachine(HOME.userId, { id: 'm', ...daemon });
+      addSession('a', { machineId: 'm' });
+      await signIn();
+      await write('a');
+      for (const stored of [
+        [2, 2],
+        [1, 2],
+      ]) {
+        control.clearRequests();
+        for (const _ of stored) await phone.app.syncVisiblePersonalSessionBody('a');
+        expect(params(PULL).map(({ afterRevision }) => afterRevision)).toEqual(stored);
+        control.closeSockets(1006);
+        await phone.pass(5000);
+      }
+    },
+  );
 
   it('opening a deleted conversation fetches it again only if it belongs to a worker', async () => {
     const { phone, addSession, signIn } = await setUp();

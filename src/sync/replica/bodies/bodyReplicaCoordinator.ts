@@ -139,8 +139,8 @@ export class PersonalBodyReplicaSyncCoordinator {
   /** For each machine: lets its conversations request their pages in turn, see `PAGES_AT_ONCE`. */
   private readonly pageTurns = new Map<string, ReturnType<typeof workerPool>>();
   /**
-   * For each machine: the conversations of which it has sent something since its stream was last requested. It has not lost
-   * these since then.
+   * For each machine: the conversations of which it has sent something since it was last connected, and since its stream was
+   * last requested. It has not lost these since then.
    */
   private readonly heardSince = new Map<string, Set<string>>();
   private readonly fetchPage = pageFetcher(() => this.options.getRelayManager());
@@ -225,7 +225,9 @@ export class PersonalBodyReplicaSyncCoordinator {
     const isConnected = this.options.getRelayManager()?.getUserConnectionState() === 'connected';
     const machines = isConnected ? this.options.getMachines().filter(canServeBodies) : [];
     for (const { id } of machines) {
-      if (!this.reachable.has(id)) this.dispatch({ type: 'machineBack', machineId: id });
+      if (this.reachable.has(id)) continue;
+      this.heardSince.set(id, new Set());
+      this.dispatch({ type: 'machineBack', machineId: id });
     }
     this.reachable = new Set(machines.map(({ id }) => id));
     // Without a connection to the machine no more pages arrive. The running request may fail only much later, so
@@ -351,7 +353,7 @@ export class PersonalBodyReplicaSyncCoordinator {
         count('gap_syncs');
         // The newest message is compared once after each connection, because it may be long.
         const isCompared =
-          this.streams.get(machine.id)?.isSubscribed() &&
+          this.streams.get(machine.id)?.isSubscribed() !== false &&
           this.heardSince.get(machine.id)?.has(session.id);
         const ask = () => this.fetchPage(machine, session.id, asked.revision, !isCompared);
         // The open conversation does not wait for others.
