@@ -1,5 +1,5 @@
 import { delay } from '@/model/async/delay';
-import { findMentions } from '@/model/room/findMentions';
+import { findMentions, hasAt } from '@/model/room/findMentions';
 import type { Room, RoomMember, RoomNotificationPreferences } from '@/model/room/room';
 import { getRoomListSnapshot } from '@/model/stores/roomListSnapshot';
 import { isAppSeen } from '@/platform/appState/seen';
@@ -51,7 +51,7 @@ export function createMuting(accountId: string, client: MutingClient) {
 
   /** While the members are unknown, every "@" counts, so that no mention is lost. */
   function isMention(text: string, members: readonly RoomMember[] | undefined): boolean {
-    if (!members) return text.includes('@');
+    if (!members) return hasAt(text);
     const isOwn = (name: string) =>
       members.some((member) => member.displayAlias === name && member.ownerUserId === accountId);
     const names = members.map(({ displayAlias }) => displayAlias);
@@ -61,7 +61,7 @@ export function createMuting(accountId: string, client: MutingClient) {
   return async (roomId: string, text: string): Promise<boolean> => {
     const [room = storedRoom(roomId), members] = await Promise.all([
       roomOf(roomId),
-      text.includes('@') ? membersOf(roomId) : [],
+      hasAt(text) ? membersOf(roomId) : [],
     ]);
     const { muteMentionNotifications = false, muteRegularNotifications = false } = room ?? {};
     return isMention(text, members) ? muteMentionNotifications : muteRegularNotifications;
