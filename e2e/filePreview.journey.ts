@@ -131,6 +131,15 @@ test('the scripts of a hostile page run, but the page can neither open another a
   await at(page, 'source-preview').getByText('<h1>Still here</h1>').waitFor();
 });
 
+test('a long line of the source is copied as one line', async () => {
+  const html = `<p>${'word '.repeat(2000)}</p>`;
+  const { page } = await openPreview({ path: '~/a.html' }, { 'a.html': html });
+  await at(page, 'preview-mode-toggle').click();
+  await at(page, 'source-preview').click();
+  for (const key of ['A', 'C']) await page.keyboard.press(`Control+${key}`);
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(html);
+});
+
 test('a page that keeps reloading itself is shown without its scripts', async () => {
   const html = `<meta http-equiv="refresh" content="0"><script>location.reload()</script>
     <noscript><h1>At rest</h1></noscript>`;

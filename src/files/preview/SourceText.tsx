@@ -5,11 +5,11 @@ import { visibleCode } from '@/model/text/visibleText';
 import { leaveUntranslated } from '@/platform/pageTranslation';
 import { Text } from '@/ui/Text';
 import { codeText } from './code/codeStyles';
-import { textPieces } from './textPieces';
+import { drawnPieces } from './textPieces';
 
 /** Shows a text as it is written, without formatting. Long lines are wrapped. */
 export function SourceText({ text }: { text: string }) {
-  const pieces = useMemo(() => textPieces(text), [text]);
+  const pieces = useMemo(() => drawnPieces(text), [text]);
   return (
     <LongText
       data={pieces}

@@ -1,5 +1,5 @@
 import fc from 'fast-check';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { PREVIEW_LANGUAGE_BY_EXTENSION } from '@/files/fileTypes';
 import { buildCodePreviewLines } from './code/highlighter';
 import { parseHighlightSegments } from './code/highlightSegments';
@@ -8,6 +8,8 @@ import { getDataUrl } from './dataUrl';
 import { mediaPage, pdfPage, svgPage } from './framePages';
 import { markdownBlocks } from './markdown/markdownBlocks';
 import { textPieces } from './textPieces';
+
+vi.mock('@/platform/os', async (load) => ({ ...(await load<object>()), runtimePlatform: 'ios' }));
 
 const segmentsOf = (content: string, language: string) =>
   buildCodePreviewLines(content, language).map(({ html }) => parseHighlightSegments(html));

@@ -1,3 +1,5 @@
+import { runtimePlatform } from '@/platform/os';
+
 const LONGEST = 4000;
 
 /** Cuts a text into pieces, at line ends if possible, so that a list draws only the visible ones. */
@@ -13,3 +15,10 @@ export function textPieces(text: string): string[] {
   }
   return [...pieces, rest];
 }
+
+/**
+ * The pieces in which a text is drawn. A browser copies each piece as a line of its own, and so gets the text in one
+ * piece. Otherwise, a long line would be copied with line breaks in it.
+ */
+export const drawnPieces = (text: string): string[] =>
+  runtimePlatform === 'web' ? [text] : textPieces(text);

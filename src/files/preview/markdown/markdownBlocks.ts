@@ -1,6 +1,6 @@
 import type { MarkedToken, Token } from 'marked';
 import { BoundedLexer } from '@/chat-page/page/markdown/markdownLexer';
-import { textPieces } from '@/files/preview/textPieces';
+import { drawnPieces } from '@/files/preview/textPieces';
 
 /** Parsing a longer document would freeze the app. */
 const LONGEST_DOCUMENT = 512 * 1024;
@@ -34,7 +34,7 @@ function inParts(block: MarkedToken): MarkedToken[] {
       return runsOf(block.rows, MOST_ROWS).map((rows) => ({ ...block, rows }));
     case 'code':
     case 'html':
-      return textPieces(block.text).map((text) => ({ ...block, text }));
+      return drawnPieces(block.text).map((text) => ({ ...block, text }));
     default:
       return [block];
   }
