@@ -90,6 +90,14 @@ test.each([
     await button(page, 'Quote selection').click();
     expect(await at(page, 'chat-input').inputValue()).toContain('Line 300 of it');
 
+    // In Firefox, the file's text can stay selected while the person copies from a text field.
+    await page.getByText('Line 1 of it').dblclick();
+    const isLeftToField = await at(page, 'chat-input').evaluate((field) =>
+      field.dispatchEvent(new ClipboardEvent('copy', { bubbles: true, cancelable: true })),
+    );
+    expect(isLeftToField).toBe(true);
+
+    // A press on selected text leaves no cursor in the page.
     await page.getByText('Line 1 of it').click();
     await page.keyboard.press('Control+A');
     expect(await copied()).toBe(lines.join(between));

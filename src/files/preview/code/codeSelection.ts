@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useSyncExternalStore } from 'react';
 import type { ScrollView } from 'react-native';
 import { visibleCode } from '@/model/text/visibleText';
 import { runtimePlatform } from '@/platform/os';
+import { isEditable } from '@/ui/input/keyboard';
 import { BLOCK_LINES, cutLine } from './CodeBlock';
 
 // A browser can select text from one line to another, even if the lines between them are not mounted. But these lines
@@ -38,6 +39,8 @@ export function useCompleteCopy(
   useEffect(() => {
     if (runtimePlatform !== 'web') return;
     const complete = (event: ClipboardEvent) => {
+      // In Firefox, the code can stay selected while the person copies from a text field.
+      if (isEditable(event.target)) return;
       const selection = document.getSelection();
       const range = selection?.isCollapsed === false ? selection.getRangeAt(0) : undefined;
       if (!range?.intersectsNode(code.current as unknown as HTMLElement)) return;
