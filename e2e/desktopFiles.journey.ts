@@ -103,6 +103,11 @@ test.each([
     expect(await copied()).toBe(lines.join(between));
     // Thousands of selected lines would make the app slow if all of them were drawn.
     expect(await page.getByTestId('code-line').count()).toBeLessThan(200);
+
+    // After a press on the file's name, the whole page is selected.
+    await page.getByText(name, { exact: true }).last().click();
+    await page.keyboard.press('Control+A');
+    expect(await copied()).toContain('Line 600 of it');
   },
 );
 
