@@ -51,6 +51,18 @@ test('opening a colleague’s session that an earlier version of the app has sto
   expect(listed()).toMatchObject({ canManage: true, ownerName: 'Maya' });
 });
 
+test('after an update of the app, the lists also learn the rights in old sessions that nobody opens', async () => {
+  const { phone, addSession, listed } = await startShared();
+  for (let count = 0; count < 60; count += 1) addSession(`newer${count}`);
+  await phone.pass(60_000);
+  const columns = ['canManage', 'sharedMachineSession', 'ownerName', 'ownerPhone', 'ownerEmail'];
+  const earlier = columns.map((column) => `ALTER TABLE sessions DROP COLUMN ${column}`);
+  await (await phone.app.getDb()).exec(earlier.join(';'));
+  await phone.launch();
+  await phone.pass(60_000);
+  expect(listed()).toMatchObject({ canManage: false, ownerName: 'Maya' });
+});
+
 test('a person who was allowed to write in an old session while the phone was away can write there', async () => {
   const { phone, control, addSession, open } = await startShared();
   for (let count = 0; count < 60; count += 1) addSession(`newer${count}`);

@@ -5,6 +5,8 @@ interface Table {
   columns: TableColumns;
   /** SQL of the keys that consist of several columns. */
   keys?: readonly string[];
+  /** SQL that runs before columns are added to the table of an earlier version. */
+  beforeNewColumns?: string;
 }
 
 /** The tables and indexes that a database file should have, by their names. */
@@ -45,10 +47,13 @@ async function addMissing(
     ...retired.map(([name, kind]) => `DROP ${kind} ${name};`),
     ...missing(schema.tables).map(([name, table]) => createTable(name, table)),
   ];
-  const columns = Object.entries(schema.tables).flatMap(([table, { columns }]) =>
-    Object.entries(columns)
-      .filter(([name]) => existing.get(table)?.includes(name) === false)
-      .map((column) => `ALTER TABLE ${table} ADD COLUMN ${column.join(' ')}`),
+  const columns = Object.entries(schema.tables).flatMap(
+    ([table, { columns, beforeNewColumns }]) => {
+      const added = Object.entries(columns)
+        .filter(([name]) => existing.get(table)?.includes(name) === false)
+        .map((column) => `ALTER TABLE ${table} ADD COLUMN ${column.join(' ')}`);
+      return beforeNewColumns && added.length > 0 ? [beforeNewColumns, ...added] : added;
+    },
   );
   const indexes = [
     ...missing(schema.indexes).map(([name, on]) => `CREATE INDEX ${name} ON ${on};`),

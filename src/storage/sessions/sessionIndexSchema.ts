@@ -99,7 +99,12 @@ const sessionDeletionColumns = {
 
 export const sessionIndexSchema: Schema = {
   tables: {
-    sessions: { columns: sessionColumns },
+    sessions: {
+      columns: sessionColumns,
+      // The stored sessions have no values in a new column. So the service's list of all sessions is read once more.
+      beforeNewColumns:
+        "DELETE FROM meta WHERE key IN ('sessionBackfillComplete', 'sessionBackfillCursor')",
+    },
     machines: { columns: machineColumns },
     projects: { columns: projectColumns },
     session_deletions: { columns: sessionDeletionColumns },
