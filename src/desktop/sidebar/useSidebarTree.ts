@@ -13,7 +13,7 @@ import { getProjectPrefsSnapshot, subscribeProjectPrefs } from '@/projects/proje
 import { useSessionUnreadCounts } from '@/projects/sessionUnreadCounts';
 import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
 import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
-import { createProjectBranches, listProjectSessions } from './projects/projectNavigation';
+import { createProjectBranches, createProjectSessions } from './projects/projectNavigation';
 import { createSidebarTree, type SidebarFileRow } from './sidebarTree';
 import { useDesktopSidebarWindowState } from './useDesktopSidebarWindowState';
 
@@ -71,9 +71,10 @@ export function useSidebarTree(accountId: string, keepsOrder: boolean, fileRowsF
       keepsOrder,
     ],
   );
+  const [listSessions] = useState(createProjectSessions);
   const projectSessions = useMemo(
-    () => listProjectSessions(sessions, machines),
-    [sessions, machines],
+    () => listSessions(sessions, machines, keepsOrder),
+    [listSessions, sessions, machines, keepsOrder],
   );
   const [buildTree] = useState(createSidebarTree);
   const items = buildTree({

@@ -4,8 +4,8 @@ import type { Session } from '@/model/session/session';
 import { aMachine, aProject, aSession } from '@/projects/testing/accountFixtures';
 import {
   createProjectBranches,
+  createProjectSessions,
   getActiveSidebarProjectKey,
-  listProjectSessions,
   type ProjectBranchesInput,
   shouldEnableProjectSessionShortcuts,
   stepToSession,
@@ -96,5 +96,5 @@ test.each([
 
 test('J and K skip the sessions of named agents', () => {
   const all = [...sessions, aSession('c', { agentIdentityId: 'agent' })];
-  expect(listProjectSessions(all, [aMachine('X')])).toEqual(sessions);
+  expect(createProjectSessions()(all, [aMachine('X')])).toEqual(sessions);
 });

@@ -136,14 +136,21 @@ export function shouldEnableProjectSessionShortcuts(
 }
 
 /**
- * The sessions that the keys J and K step through, in the store's order. Includes those of closed projects.
+ * Returns a function that lists the sessions that the keys J and K step through, in the store's order. Includes those of
+ * closed projects. With `keepsOrder`, they keep their order like those in the sidebar.
  */
-export function listProjectSessions(
-  sessions: readonly Session[],
-  machines: readonly Machine[],
-): Session[] {
-  const known = new Set(machines.map(({ id }) => id));
-  return filterProjectSessions(sessions).filter(({ machineId }) => known.has(machineId));
+export function createProjectSessions() {
+  let listed: readonly Session[] = [];
+  return (
+    sessions: readonly Session[],
+    machines: readonly Machine[],
+    keepsOrder = false,
+  ): readonly Session[] => {
+    const known = new Set(machines.map(({ id }) => id));
+    const found = filterProjectSessions(sessions).filter(({ machineId }) => known.has(machineId));
+    listed = keepsOrder ? inShownOrder(found, listed, idOf, isSessionPinned) : found;
+    return listed;
+  };
 }
 
 /** Returns the session after (1) or before (-1) the open one, or null. If none is open, returns the first. */
