@@ -221,9 +221,13 @@ export class PersonalBodyReplicaSyncCoordinator {
     return candidates;
   }
 
-  private noteReachable(): void {
+  private machinesInReach(): ServingMachine[] {
     const isConnected = this.options.getRelayManager()?.getUserConnectionState() === 'connected';
-    const machines = isConnected ? this.options.getMachines().filter(canServeBodies) : [];
+    return isConnected ? this.options.getMachines().filter(canServeBodies) : [];
+  }
+
+  private noteReachable(): void {
+    const machines = this.machinesInReach();
     for (const { id } of machines) {
       if (this.reachable.has(id)) continue;
       this.heardSince.set(id, new Set());
@@ -267,11 +271,12 @@ export class PersonalBodyReplicaSyncCoordinator {
     // Machines that did not answer in this pass. Their other sessions are skipped, because each would have to
     // wait for another time-out.
     const silent = new Set<string>();
-    // What has failed goes last. A machine may never answer for some of its sessions, and after a time-out the pass skips all
-    // remaining sessions of the machine. And if the app is only opened for seconds at a time, a long conversation is cut off
-    // each time, and would keep out all others.
-    const isLast = ({ session }: BodyReplicaCandidate) => Number(this.failed.has(session.id));
-    candidates.sort((a, b) => isLast(a) - isLast(b));
+    // What has failed goes last, the longest conversation at the very end. A machine may never answer for some of its sessions,
+    // and after a time-out the pass skips all remaining sessions of the machine. And if the app is only opened for seconds at
+    // a time, a long conversation is cut off each time, and would keep out all others.
+    const placeOf = ({ session, targetRevision }: BodyReplicaCandidate) =>
+      this.failed.has(session.id) ? targetRevision : 0;
+    candidates.sort((a, b) => placeOf(a) - placeOf(b));
     /** The machines whose turn has begun. The promise settles at its end. */
     const turns = new Map<string, Promise<void>>();
     /** The machines whose turn has ended. The next pass fetches their remaining conversations. */
@@ -295,7 +300,10 @@ export class PersonalBodyReplicaSyncCoordinator {
   /** Fetches a conversation for a pass. Never fails. `silent` are the machines that did not answer in this pass. */
   private async pull(candidate: BodyReplicaCandidate, silent: Set<string>): Promise<void> {
     const { id: sessionId, machineId } = candidate.session;
-    if (silent.has(machineId)) {
+    // While a machine is out of reach, nothing is tried. So this pass soon ends, and the next one begins when the machine is
+    // back.
+    const isInReach = this.machinesInReach().some(({ id }) => id === machineId);
+    if (!isInReach || silent.has(machineId)) {
       this.dispatch({ type: 'pullFailed', candidate });
       return;
     }
