@@ -39,7 +39,7 @@ interface KnownActivity {
   activity: SessionActivity | null;
   /** Whether the machine has said that the agent doesn't do this run. The service may go on reporting the run. */
   isOver: boolean;
-  /** The report number of when the machine last said so. */
+  /** The report number of the machine's latest answer that the agent is idle. Earlier reports of this run are outdated. */
   overNumber: number;
   /** The number of the report that had this activity. See `newReportNumber`. */
   reportNumber: number;
