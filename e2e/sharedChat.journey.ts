@@ -112,6 +112,7 @@ test('on the phone, a viewer reads and saves what a chat shows, and changes none
   expect(await savedAs(page, save)).toBe('plan.md');
   await preview.getByRole('button', { name: 'Back' }).click();
   await panel.getByRole('button', { name: 'Back' }).click();
+  await panel.waitFor({ state: 'detached' });
   expect(
     await at(page, 'acp-permission-notice').count(),
     'only the owner may answer the agent',
