@@ -5,7 +5,6 @@ import {
   requestRecordingPermissionsAsync,
 } from 'expo-audio';
 import { File } from 'expo-file-system';
-import { isSilenced, subscribeSilence } from '@/platform/audio/audioFocus';
 import { openFor } from '@/platform/audio/phoneSession';
 import { readFileBytes } from '@/platform/files';
 import { os } from '@/platform/os';
@@ -30,15 +29,11 @@ function release(recorder: AudioRecorder): void {
 
 function clipOf(recorder: AudioRecorder, endUse: () => Promise<void>): Clip {
   let isOver = false;
-  const unsubscribe = subscribeSilence((isSilent) =>
-    isSilent ? recorder.pause() : recorder.record(),
-  );
 
   /** Ends the recording. `use` gets the address of the file before the file is deleted. */
   async function end<Result>(use: (uri: string | null) => Promise<Result>): Promise<Result> {
     if (isOver) throw new Error('The clip has ended');
     isOver = true;
-    unsubscribe();
     try {
       await recorder.stop();
       return await use(recorder.uri || recorder.getStatus().url);
@@ -65,7 +60,6 @@ export const clipRecorder: ClipRecorder = {
       try {
         await recorder.prepareToRecordAsync();
         recorder.record();
-        if (isSilenced()) recorder.pause();
         return clipOf(recorder, endUse);
       } catch (error) {
         release(recorder);
