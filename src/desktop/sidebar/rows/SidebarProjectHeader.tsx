@@ -87,12 +87,12 @@ export function SidebarProjectHeader({ branch, ...actions }: Props) {
               </Text>
             )}
           </View>
-          {status && !showsButtons && (
-            <Text step="desktop.caption" tone="muted" style={styles.status}>
-              {status}
-            </Text>
-          )}
           <View style={styles.signs}>
+            {status && !showsButtons && (
+              <Text step="desktop.caption" tone="muted">
+                {status}
+              </Text>
+            )}
             {question && <QuestionSign text={question} />}
             <UnreadCountBadge count={unreadCount} />
           </View>
@@ -206,7 +206,6 @@ const useStyles = themedStyles((colors, isDark) => ({
     outlineOffset: -1,
   },
   words: { flexShrink: 1, minWidth: 0, paddingVertical: 4 },
-  status: { flexShrink: 0 },
   signs: { flexDirection: 'row', alignItems: 'center', gap: 6, marginLeft: 'auto' },
   buttons: { flexDirection: 'row' },
   // Invisible, but still in the page. Otherwise the keyboard could not reach the buttons.
