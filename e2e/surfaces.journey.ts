@@ -29,6 +29,25 @@ describe.each([
     await page.waitForURL(/\/(profile|settings)$/);
   });
 
+  it('is dark in a dark browser before its script has loaded, unless the person has chosen the light theme', async () => {
+    const { page } = await openApp();
+    await page.emulateMedia({ colorScheme: 'dark' });
+    // No script arrives.
+    await page.route('**/*.js', () => {});
+    const backgroundAtStart = async () => {
+      await page.reload({ waitUntil: 'commit' });
+      await page.locator('#root').waitFor({ state: 'attached' });
+      return page.evaluate(() => {
+        document.body.style.color = 'Canvas';
+        return getComputedStyle(document.body).color;
+      });
+    };
+    const white = 'rgb(255, 255, 255)';
+    expect(await backgroundAtStart()).not.toBe(white);
+    await page.evaluate(() => localStorage.setItem('vantorel:theme', 'light'));
+    expect(await backgroundAtStart()).toBe(white);
+  });
+
   it('loads a page for the next conversation before the person opens one', async () => {
     const arrange = (control: Parameters<typeof addTalk>[0]) => addTalk(control, 1);
     const { page } = await openApp({ path, signedIn: true, arrange });

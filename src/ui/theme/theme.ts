@@ -109,6 +109,7 @@ export const darkColors: ThemeColors = {
   warningText: '#fbbf24',
 };
 
+// `public/index.html` reads the choice too, before the app has loaded.
 const chosenMode = createPreference<ThemeMode>('vantorel:theme', (stored) =>
   stored === 'light' || stored === 'dark' ? stored : 'system',
 );
