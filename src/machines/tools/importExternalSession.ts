@@ -52,6 +52,9 @@ async function importOnce(
   ) => Promise<unknown>,
   calls: ImportCalls,
 ): Promise<{ sessionId: string } | FailedImport> {
+  // An import that began earlier may have ended while the person was asked about this one.
+  const imported = findImportedSession(agent, external);
+  if (imported) return { sessionId: imported.id };
   const { agentSessionId, cwd, title } = external;
   let draft: Session | undefined;
   try {
