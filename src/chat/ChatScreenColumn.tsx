@@ -25,7 +25,9 @@ export function ChatScreenColumn(props: ChatScreenColumnProps) {
   const { header, composer, toast, onToastHide, onOpenExternalChannel, ...transcript } = props;
   const { chat, chatWebViewRef } = props;
   const machineId = useModelState(chat, (facts) => facts.machineId);
-  const showScrollBtn = useModelState(chat.scroll, (scroll) => scroll.showScrollBtn);
+  const hasMessages = useModelState(chat.transcript, ({ messages }) => messages.length > 0);
+  const isScrolledUp = useModelState(chat.scroll, (scroll) => scroll.showScrollBtn);
+  const showScrollBtn = hasMessages && isScrolledUp;
   return (
     <View style={styles.fill}>
       {header || <ConnectionLine chat={chat} />}
