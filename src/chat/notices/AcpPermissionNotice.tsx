@@ -95,6 +95,9 @@ const LongCommand = ({ children, ...text }: ComponentProps<typeof CommandText>) 
     </CommandText>
   ));
 
+/** With this many characters, a text is low enough for an iPhone even if its lines are very short. */
+const LONGEST_TEXT = 1000;
+
 /**
  * Cuts a long command, because an iPhone may draw nothing at all of a single text that is thousands of points high. A gap
  * stays whole: with a mark for each of its pieces, it could push the rest of the command off the screen.
@@ -102,7 +105,8 @@ const LongCommand = ({ children, ...text }: ComponentProps<typeof CommandText>) 
 function drawnTexts(command: string): string[] {
   const texts = [''];
   for (const part of commandParts(command)) {
-    const [start, ...others] = typeof part === 'string' ? drawnPieces(part) : [part.text];
+    const [start, ...others] =
+      typeof part === 'string' ? drawnPieces(part, LONGEST_TEXT) : [part.text];
     texts.push(`${texts.pop()}${start}`, ...others);
   }
   return texts;
