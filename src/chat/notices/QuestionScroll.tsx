@@ -5,8 +5,11 @@ import {
   ScrollView,
   type ScrollViewProps,
 } from 'react-native';
+import { useOnChange } from '@/ui/useOnChange';
 
 interface Props extends ScrollViewProps {
+  /** A changed question is shown from its beginning. */
+  text: string;
   /** Whether the person has pressed a choice. */
   isAnswered: boolean;
 }
@@ -16,8 +19,9 @@ interface Props extends ScrollViewProps {
  * the content above them becomes longer or shorter: if the answer fails, an error appears there, and the person may
  * press again without looking.
  */
-export function QuestionScroll({ isAnswered, ...props }: Props) {
+export function QuestionScroll({ text, isAnswered, ...props }: Props) {
   const scroller = useRef<ScrollView>(null);
+  useOnChange(text, () => scroller.current?.scrollTo({ y: 0, animated: false }));
   const measured = useRef({ content: 0, offset: 0 });
 
   const resize = (_width: number, content: number) => {
