@@ -38,6 +38,7 @@ describe.each([
       await page.reload({ waitUntil: 'commit' });
       await page.locator('#root').waitFor({ state: 'attached' });
       return page.evaluate(() => {
+        // In CSS, "Canvas" is the colour of an empty page.
         document.body.style.color = 'Canvas';
         return getComputedStyle(document.body).color;
       });

@@ -112,6 +112,7 @@ const LONGEST_TEXT = 1000;
 function drawnTexts(command: string): string[] {
   const texts = [''];
   for (const part of commandParts(command)) {
+    // The parts are joined again. A new text begins only where `drawnPieces` cuts.
     const [start, ...others] =
       typeof part === 'string' ? drawnPieces(part, LONGEST_TEXT) : [part.text];
     texts.push(`${texts.pop()}${start}`, ...others);

@@ -8,7 +8,7 @@ import {
 import { useOnChange } from '@/ui/useOnChange';
 
 interface Props extends ScrollViewProps {
-  /** A changed question is shown from its beginning. */
+  /** The question. If it changes, it is shown from its beginning. */
   text: string;
   /** Whether the person has pressed a choice. */
   isAnswered: boolean;

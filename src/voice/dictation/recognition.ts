@@ -89,7 +89,10 @@ export function createRecognition(
   let closings = 0;
   /** How many connections in a row never became ready. */
   let failures = 0;
-  /** How many ready connections were lost since the last word of new sound. */
+  /**
+   * How many ready connections were lost since the last word of new sound. Before `finish`, the first of them is replaced
+   * at once. The others are replaced after growing pauses.
+   */
   let losses = 0;
   /** Replaces a connection that does not become ready in time, or opens the next one after a pause. */
   let retry: ReturnType<typeof setTimeout> | undefined;
