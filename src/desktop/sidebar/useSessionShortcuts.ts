@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react';
 import { conversationUse } from '@/chat/composer/field/pageConversations';
 import { isSteppingByKey, startSteppingByKey } from '@/desktop/window/navigation/steppingByKey';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
-import { isConversationPath } from '@/desktop/window/place/recoveryHref';
+import { agentIdOfPath, isConversationPath } from '@/desktop/window/place/recoveryHref';
 import type { Session } from '@/model/session/session';
 import { sessionHref } from '@/projects/session-row/sessionHref';
 import { elementWithTestId } from '@/ui/desktop/focusTestId';
@@ -33,11 +33,12 @@ export function useSessionShortcuts(pathname: string, sessions: readonly Session
   const router = useDesktopNavigationRouter();
   const isEnabled = shouldEnableProjectSessionShortcuts(pathname, sessions);
   const isInSidebarByKey = useIsInSidebarByKey();
-  // An agent's page can show a room too.
+  // An agent's page shows a room too. If the agent is in none, words that a person types after a press on the agent's row
+  // must not open a session either: the rest of them would be written there.
   const hasConversation = () =>
     isConversationPath(pathname) ||
     conversationUse.isRowClicked() ||
-    !!elementWithTestId('desktop-room-screen');
+    agentIdOfPath(pathname) !== null;
   const isMeant = () => !hasConversation() || isSteppingByKey() || isInSidebarByKey();
   const plain = (key: string) => ({ key, ignoreWidgets: true, isMeant });
   const step = (by: 1 | -1) => () => {
