@@ -1,6 +1,7 @@
 import '@/chat-page/page/polyfills';
 import '@/platform/doubleClick';
 import '@/platform/highContrast';
+import '@/platform/undo';
 import { Slot } from 'expo-router';
 import { View } from 'react-native';
 import { NicknameSetupPrompt } from '@/sign-in/nickname/NicknameSetupPrompt';
