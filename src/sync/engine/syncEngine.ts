@@ -572,7 +572,7 @@ export class SyncEngine {
    * being handled could meanwhile show the session once more, with the older activity of the record.
    */
   private async confirmDeletion(sessionId: string, notice: DeletionNotice): Promise<void> {
-    await this.deletions.confirm(sessionId, notice);
+    await this.deletions.confirm({ ...notice, id: sessionId });
     this.forget([sessionId]);
   }
 
