@@ -73,7 +73,7 @@ describe('a delta', () => {
       lastCachedSeq: 2,
       hasOlder: false,
     });
-    expect(listener.mock.calls).toEqual([[state]]);
+    expect(listener.mock.calls).toEqual([[state, undefined]]);
     expect(await ids()).toEqual(['a', 'b']);
   });
 
