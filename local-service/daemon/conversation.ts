@@ -90,10 +90,7 @@ export class Conversation {
   }
 
   summary(): ConversationSummary {
-    const readable = this.messages().flatMap((message) => {
-      const preview = previewOf(message.payload);
-      return preview ? [{ ...message, preview }] : [];
-    });
+    const readable = this.messages().filter(({ payload }) => previewOf(payload));
     const last = readable.at(-1);
     const lastAt = last ? new Date(last.ts).toISOString() : null;
     const lastFromUser = readable.findLast(({ role }) => role === 'user');
@@ -101,7 +98,7 @@ export class Conversation {
       bodyRevision: this.revision,
       visibleMessageCount: readable.length,
       lastVisibleMessageId: last?.id ?? null,
-      lastMessagePreview: last?.preview ?? null,
+      lastMessagePreview: last ? previewOf(last.payload) : null,
       lastMessagePreviewMessageId: last?.id ?? null,
       lastMessagePreviewAt: lastAt,
       lastVisibleEventAt: lastAt,
