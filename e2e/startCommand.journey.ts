@@ -13,7 +13,7 @@ const BUILD = { timeout: 500_000 };
 test('`npm start` runs an app that prints no error, and ends everything that it has started', {
   timeout: 600_000,
 }, async () => {
-  // The test runner sets `NODE_ENV`, and a build server `CI`. Both would change what the bundler builds.
+  // The test runner sets `NODE_ENV`, and `npm test` sets `CI`. Both would change what the bundler builds.
   const { PATH, HOME, TMPDIR } = process.env;
   const command = spawn(process.execPath, ['scripts/start.mjs'], {
     cwd: fileURLToPath(new URL('..', import.meta.url)),

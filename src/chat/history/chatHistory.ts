@@ -405,7 +405,8 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
    */
   async function followCounts(): Promise<void> {
     await running;
-    const body = isBehind() && (await ports.bodies.getState(accountId, sessionId).catch(() => null));
+    const body =
+      isBehind() && (await ports.bodies.getState(accountId, sessionId).catch(() => null));
     if (body && body.cachedBodyRevision > revision) loadNews();
     else updateReadMark();
   }
