@@ -132,6 +132,27 @@ it('marks only shown messages as read, and only while the person can see them', 
   expect(marks()).toMatchObject([{ readWatermark: { bodyRevision: shownRevision } }]);
 });
 
+it('does not mark the last words of a run as read while they are still being read from the database', async () => {
+  const { control, phone, open } = await startChatWorld();
+  const bodies = phone.app.personalSessionBodyStore;
+  let reading: Promise<void> | undefined;
+  const getState: typeof bodies.getState = async (...wanted) => {
+    await reading;
+    return bodies.getState(...wanted);
+  };
+  control.setActivity('a', { runId: 'run', runPhase: 'streaming_text' });
+  const chat = await open('a', { ports: { bodies: { ...bodies, getState } } });
+  confirmShown(chat);
+  await phone.idle();
+  control.clearRequests();
+  reading = new Promise(() => {});
+  control.addMessage('a', { id: 'last', ts: Date.now(), payload: 'Done' });
+  await phone.idle();
+  control.setActivity('a', null);
+  await phone.idle();
+  expect(control.requests(READ_MARK)).toEqual([]);
+});
+
 it('a conversation can be marked as read even if its record counts more messages than the machine has', async () => {
   const { control, phone, open, addSession } = await startChatWorld();
   phone.rewrite = (_, text) => text.replace('"bodyRevision":1', '"bodyRevision":9');
