@@ -20,7 +20,7 @@ export interface ScrollFollowConfig {
    * Whether the selection was only restored after the page was drawn again, and is not a new one.
    */
   isOldSelection: () => boolean;
-  /** Called when the page has come to rest at a new position. */
+  /** Called when the page has come to rest at a new position, and when its end has left the screen or come back. */
   report: () => void;
 }
 
