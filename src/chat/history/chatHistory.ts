@@ -410,11 +410,13 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
    */
   async function followCounts(): Promise<void> {
     await running;
-    const body =
-      isBehind() && (await ports.bodies.getState(accountId, sessionId).catch(() => null));
+    const readRevision = () =>
+      ports.bodies.getState(accountId, sessionId).then((body) => body?.cachedBodyRevision ?? 0);
+    // If the database refuses to answer, everything is read again. If that fails too, the person is told.
+    const hasNews = isBehind() && (await readRevision().catch(() => Infinity)) > revision;
     // A reading that has begun meanwhile marks the counts once its messages are shown.
     if (running) return;
-    if (body && body.cachedBodyRevision > revision) loadNews();
+    if (hasNews) loadNews();
     else updateReadMark();
   }
 

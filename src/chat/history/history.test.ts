@@ -227,6 +227,18 @@ it('does not mark the last words of a run as read while they are still being rea
   expect(control.requests(READ_MARK)).toEqual([]);
 });
 
+it('if another process has stored a message, one refused look at the database does not hide the message', async () => {
+  const { control, phone, open } = await startChatWorld();
+  const store = phone.app.personalSessionBodyStore;
+  const getState = vi.fn(store.getState);
+  const bodies = { ...store, getState, subscribe: () => () => {} };
+  const chat = await open('a', { ports: { bodies } });
+  getState.mockRejectedValueOnce(new Error('refused'));
+  control.addMessage('a', { id: 'new', ts: Date.now(), payload: 'New' });
+  await phone.idle();
+  expect(chat.rows().map(({ content }) => content)).toEqual(['Hello, a', 'New']);
+});
+
 it('a conversation can be marked as read even if its record counts more messages than the machine has', async () => {
   const { control, phone, open, addSession } = await startChatWorld();
   phone.rewrite = (_, text) => text.replace('"bodyRevision":1', '"bodyRevision":9');
