@@ -98,8 +98,6 @@ export class ServiceState {
         },
         sessionsFor: (accountId) =>
           sessions.readableBy(accountId).filter((session) => session.machineId === machineId),
-        addSession: (session, messages) =>
-          void this.addSession({ ...session, machineId }, messages),
         projectFolder: (accountId, ref) => this.projects.folderOf(accountId, machineId, ref),
         updateSession: (id, patch) => void sessions.change(id, patch),
         setActivity: (id, activity) => sessions.setActivity(id, activity),

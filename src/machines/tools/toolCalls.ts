@@ -5,6 +5,7 @@ import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { askMachine, tellMachine } from '@/sync/account/askMachine';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
+import { ensureLocalSession } from '@/sync/account/ensureLocalSession';
 import { refreshSession } from '@/sync/account/refreshSession';
 import { reloadMachines } from '@/sync/account/reloadMachines';
 
@@ -13,6 +14,7 @@ export const toolCalls = (
   machineId: string,
 ): Omit<MachineToolsCalls, 'confirmImport' | 'openSession'> => ({
   ...draftSteps,
+  ensureLocalSession,
   machine: () => machineById(machineId),
   ask: askMachine,
   tell: tellMachine,
