@@ -31,7 +31,7 @@ interface LeaseState {
   leaseId: string | null;
   rootHandle: string | null;
   rootName: string | null;
-  expiresAt: string | null;
+  expiresAt: unknown;
   /** Every entry loaded so far, by the handle of its directory. */
   pages: Readonly<Record<string, ProjectFsDirectoryPage>>;
   /** The chunks read so far from offset 0 on, by the handle of their file. */
@@ -53,9 +53,9 @@ type RequestEvent =
       rootHandle: string;
       rootName: string;
       page: ProjectFsDirectoryPage;
-      expiresAt: string;
+      expiresAt: unknown;
     }
-  | { type: 'list_succeeded'; page: ProjectFsDirectoryPage; expiresAt: string }
+  | { type: 'list_succeeded'; page: ProjectFsDirectoryPage; expiresAt: unknown }
   | { type: 'read_succeeded'; page: ProjectFsReadChunk }
   | { type: 'closed' }
   | { type: 'request_failed'; error: ProjectFsRejection };
