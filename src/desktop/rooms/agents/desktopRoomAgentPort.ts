@@ -87,7 +87,7 @@ export async function removeDesktopRoomAgent(target: Operation): Promise<void> {
 }
 
 export interface DesktopRoomAgentAddRequest {
-  /** All attempts to add the same agents, or only some of them, have the same id. */
+  /** All attempts to add the same agents have the same id. */
   operationId: string;
   roomId: string;
   agents: RoomAgentChoice[];
