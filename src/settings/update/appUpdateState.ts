@@ -32,7 +32,7 @@ export interface AppUpdateState {
    * installed version.
    */
   hasUpdateBadge: boolean;
-  /** Whether there is a button that opens the download page or the store. */
+  /** Whether a button leads to a newer version: a download, the store or, on the desktop, a reload. */
   offersInstaller: boolean;
   rowValueLabel: string;
   message: string;
