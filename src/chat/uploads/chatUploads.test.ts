@@ -482,6 +482,16 @@ test('a folder is uploaded in one transfer', async () => {
   }
 });
 
+test('a folder for which the machine has no space is sent only once, and the person learns the reason', async () => {
+  const { uploads, control, alert } = await composer();
+  control.next('fs.transfer.finish', { type: 'refuse', error: 'ENOSPC: no space left on device' });
+  await uploads.addFolder('app', async () =>
+    ['登录.ts', 'a.ts'].map((relativePath) => file('', relativePath, { relativePath })),
+  );
+  expect(control.requests('fs.transfer.start')).toHaveLength(1);
+  expect(alert).toHaveBeenCalledExactlyOnceWith('上传失败', '电脑的存储空间不足：\napp');
+});
+
 test('items of the photo library get a name and a type, but no size', () => {
   const items = [
     { uri: 'a', name: 'IMG_1.PNG', size: 900 },
