@@ -1,7 +1,7 @@
 import { isViewOnly } from '@/machines/presence/machineOwnership';
 import type { Machine } from '@/model/machine/machine';
 import type { Project } from '@/model/project/project';
-import { hasProjectFsOpaqueCapability, parseProjectFsOpenParams } from './projectFsProtocol';
+import { hasProjectFsOpaqueCapability } from './projectFsProtocol';
 import type { ProjectFsAvailability, ProjectFsUnavailableReason } from './projectFsState';
 
 export interface ProjectFsContext {
@@ -63,9 +63,7 @@ export function resolveContext(context: ProjectFsContext): ResolvedContext {
     unavailableReason: reason === 'permission_denied' ? null : reason,
   });
   if (!accountId || !machine || project?.machineId !== machine.id) return blocked('missing_scope');
-  if (!projectRef || !parseProjectFsOpenParams({ projectRef })) {
-    return blocked('missing_project_ref');
-  }
+  if (!projectRef) return blocked('missing_project_ref');
   if (!isCapable) return blocked('capability_required');
   if (!daemonInstallationId) return blocked('missing_daemon_identity');
   if (isViewOnly(machine)) return blocked('permission_denied');
