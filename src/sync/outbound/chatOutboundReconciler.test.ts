@@ -95,7 +95,10 @@ it('asks the machine after growing pauses, never in the background, and at once 
   expect(cached()).toEqual(['c sending', 'parked local_pending']);
 });
 
-it('keeps a completed message until the replica has it, without asking the machine again', async () => {
+it.each([
+  ['the chat has read the replica’s copy', { id: 'm', ts: 1 }],
+  ['the replica has it far above the shown messages', { id: 'newer', ts: 2 }],
+])('keeps a completed message until %s, without asking the machine again', async (_, read) => {
   const app = start(async () => found('completed'));
   const picture = { path: 'p', name: 'p', mimeType: 'image/png', previewData: 'pixels' };
   submit('c', { attachments: [{ ...picture, kind: 'image' }] });
@@ -105,9 +108,11 @@ it('keeps a completed message until the replica has it, without asking the machi
 
   await replicate('c', 'agent', 1);
   expect(cached()).toEqual(['c completed']);
+  const message = { ...read, role: 'user', content: 'text' } as const;
+  useChatStore.getState().addMessage(message);
+  useChatStore.getState().setHasMore(true);
   await replicate('m', 'user', 2);
-  expect(cached()).toEqual([]);
-  expect(shown()).toEqual([]);
+  expect([cached(), shown()]).toEqual([[], [message]]);
 });
 
 it('marks a message that the machine does not know as unconfirmed, and does not change another open chat', async () => {
