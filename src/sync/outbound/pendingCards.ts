@@ -3,7 +3,8 @@ import type { ChatMessage, ChatQueueEntry, ChatQueueSnapshot } from '@/model/mes
 /** A row in the panel that lists the waiting messages. */
 type Card = Pick<ChatQueueEntry, 'id' | 'clientMessageId'>;
 
-const keyOf = (card: Card) => card.clientMessageId || card.id;
+/** The message's own id, also if the machine's queue has given it another one. */
+export const keyOf = (card: Card) => card.clientMessageId || card.id;
 
 /** Removes the messages that have a card, so that they are not shown twice. */
 export function withoutPendingCardMessages(
