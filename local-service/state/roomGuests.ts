@@ -40,6 +40,10 @@ export class RoomGuests {
     userId: string,
     fields: Partial<RoomBrowserSession> = {},
   ): RoomBrowserSession {
+    const { browserSessions } = this.rooms.viewOf(room, userId);
+    if (browserSessions.filter(isValid).length >= MOST_SESSIONS) {
+      throw new HttpError(409, 'room_browser_session_limit_reached');
+    }
     const now = new Date();
     const session = {
       id: `browser_${randomUUID()}`,
@@ -50,17 +54,13 @@ export class RoomGuests {
       expiresAt: new Date(now.getTime() + ACCESS_SECONDS * 1000).toISOString(),
       ...fields,
     };
-    this.rooms.viewOf(room, userId).browserSessions.push(session);
+    browserSessions.push(session);
     this.announceBrowsers(room, userId);
     return session;
   }
 
   /** Gives a browser access to the room. Returns the secret for the browser's cookie. */
   grantAccess(room: StoredRoom, userId: string, clientLabel: string): string {
-    const valid = this.rooms.viewOf(room, userId).browserSessions.filter(isValid);
-    if (valid.length >= MOST_SESSIONS) {
-      throw new HttpError(409, 'room_browser_session_limit_reached');
-    }
     const { id: sessionId } = this.addSession(room, userId, { clientLabel });
     const secret = randomUUID();
     this.accesses.set(secret, { roomId: room.id, userId, sessionId });
