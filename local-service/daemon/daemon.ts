@@ -51,6 +51,8 @@ export interface ExternalSession extends ExternalAgentSession {
   messages: SeedMessage[];
   /** How many of the messages were imported. The others were written in a terminal since then. */
   imported?: number;
+  /** The id of the session into which it was imported. */
+  importedAs?: string;
 }
 
 /** A session with its messages and its running agent. */
@@ -289,8 +291,10 @@ export class Daemon {
     this.unreported.delete(sessionId);
     const { agent, conversation } = this.openSession(sessionId);
     const summary = conversation.summary();
+    const external = this.externalSessions.find((own) => own.importedAs === sessionId);
     this.service.updateSession(sessionId, {
       ...summary,
+      ...(external && { agentSessionId: external.agentSessionId }),
       status: agent.status,
       localReady: true,
       lastBodyCommittedAt: new Date(this.now()).toISOString(),
