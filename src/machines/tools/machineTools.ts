@@ -187,9 +187,13 @@ export function createMachineTools(machineId: string, calls: MachineToolsCalls) 
   /** Opens an imported conversation, and loads what the person has written in a terminal since the import. */
   async function openAgain(session: Session): Promise<void> {
     openConversation(session.id);
-    await calls.refreshSession(session).catch((error) => {
+    try {
+      // The app may have been closed during the import, before the service had the session.
+      await calls.ensureLocalSession(session.id);
+      await calls.refreshSession(session);
+    } catch (error) {
       setState({ notice: { key: 'refresh_session_failed', text: describeFailure(error) } });
-    });
+    }
   }
 
   function openConversation(sessionId: string): void {
