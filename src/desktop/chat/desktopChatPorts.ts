@@ -25,7 +25,7 @@ export const desktopChatPorts: ChatPorts = {
   readLocalHistory: (...wanted) => readDesktopChatHistory(personalSessionBodyStore, ...wanted),
   turnsIn: ({ length }) => Math.ceil(length / DESKTOP_MESSAGES_A_TURN),
   syncVisibleBody: desktopAccountActions.syncVisibleSessionBody,
-  ensureLocalSession: createSessionPromoter((sessionId) => sessionById(sessionId)),
+  ensureLocalSession: createSessionPromoter({ lookUp: sessionById }),
   reading: {
     wantsOlder: (distanceFromTop, goesUp) => goesUp && distanceFromTop < 640,
     recall: ({ accountId, sessionId }) =>

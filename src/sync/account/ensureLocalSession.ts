@@ -17,21 +17,30 @@ async function readStored(sessionId: string): Promise<Session | undefined> {
   return session;
 }
 
-/** `lookUp` can return a session that the caller has, but that is not in the local database. */
-export const createSessionPromoter = (lookUp: (sessionId: string) => Session | undefined) =>
+/** Fails at once if the answer is lost. The chat then repeats the request later. */
+async function createOnce(sessionId: string, input: object): Promise<Session> {
+  const answer = await changeAccount(
+    (send) => send('POST /sessions/local/:sessionId', { sessionId }, input),
+    'repeatable',
+  );
+  return readMember(answer, 'session', readSession);
+}
+
+interface PromoterOptions {
+  /** Can return a session that the caller has, but that is not in the local database. */
+  lookUp?(sessionId: string): Session | undefined;
+  /** A caller that doesn't repeat a failed call gives `sessionAccountClient.createOrFind`. */
+  create?: typeof createOnce;
+}
+
+export const createSessionPromoter = ({ lookUp, create = createOnce }: PromoterOptions = {}) =>
   createLocalSessionPromoter({
-    read: async (sessionId) => lookUp(sessionId) ?? readStored(sessionId),
-    async create(sessionId, input) {
-      const answer = await changeAccount(
-        (send) => send('POST /sessions/local/:sessionId', { sessionId }, input),
-        'repeatable',
-      );
-      return readMember(answer, 'session', readSession);
-    },
+    read: async (sessionId) => lookUp?.(sessionId) ?? readStored(sessionId),
+    create,
     persist: (session) => accountRuntime.persistSession(session),
     publish: (session) => useSessionsStore.getState().upsertSession(session),
     accountId: () => useAuthStore.getState().user?.id ?? '',
   });
 
 /** Creates the session at the service if it is still a draft session. Settles when the service has it. */
-export const ensureLocalSession = createSessionPromoter(() => undefined);
+export const ensureLocalSession = createSessionPromoter();
