@@ -65,7 +65,7 @@ async function importOnce(
     await request(
       { agentType: agent.agentType, ...external, sessionId },
       {
-        // The service lists the session if the import has worked.
+        // The service lists the session if the machine has reported the import. Otherwise the import counts as failed.
         async isMade() {
           await calls.catchUp();
           return findImportedSession(agent, external)?.id === sessionId;
