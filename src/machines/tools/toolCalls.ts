@@ -5,8 +5,7 @@ import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { askMachine, tellMachine } from '@/sync/account/askMachine';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
-import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
-import { createSessionPromoter } from '@/sync/account/ensureLocalSession';
+import { ensureLocalSession } from '@/sync/account/ensureLocalSession';
 import { refreshSession } from '@/sync/account/refreshSession';
 import { reloadMachines } from '@/sync/account/reloadMachines';
 
@@ -15,7 +14,7 @@ export const toolCalls = (
   machineId: string,
 ): Omit<MachineToolsCalls, 'confirmImport' | 'openSession'> => ({
   ...draftSteps,
-  ensureLocalSession: createSessionPromoter({ create: sessionAccountClient.createOrFind }),
+  ensureLocalSession,
   machine: () => machineById(machineId),
   ask: askMachine,
   tell: tellMachine,
