@@ -215,7 +215,6 @@ export const ACCOUNT_CHANGES = {
       },
       timesMade: () =>
         control.agents(userId).filter(({ displayName }) => displayName === 'New').length,
-      isKeyless: true,
     };
   }),
   'PATCH /agents/:agentId': withAgent(async ({ phone }, agent) => {

@@ -79,7 +79,6 @@ export const ROOM_CHANGES = {
   'POST /rooms': ({ phone, control }) => ({
     press: () => phone.app.accountRoomCreationCalls.createRoom('New'),
     timesMade: () => control.rooms(userId).filter(({ name }) => name === 'New').length,
-    isKeyless: true,
   }),
   'PATCH /rooms/:roomId': inOwnRoom(({ phone }, room) => ({
     press: () => phone.app.roomAccountClient.updateRoom('r', { name: 'New' }),
