@@ -118,6 +118,8 @@ it('a person without the app accepts a shared machine, although somebody else is
   await page.getByText('Signed in as Ann · +86 137****7000').waitFor();
   await page.getByRole('button', { name: 'Accept Share' }).click();
   await at(page, 'machine-invite-accepted').waitFor();
+  await page.reload();
+  await at(page, 'machine-invite-accepted').waitFor();
 });
 
 it('somebody who signs in without a room reads why a code is refused in either language, and goes on to the guide', async () => {
