@@ -7,6 +7,7 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { createLocalSessionPromoter } from '@/sync/account/localSessionDraft';
+import { refreshSession } from '@/sync/account/refreshSession';
 
 async function readStored(sessionId: string): Promise<Session | undefined> {
   if (await db.getSessionDeletion(sessionId)) return undefined;
@@ -29,7 +30,12 @@ const createSessionPromoter = (lookUp: (sessionId: string) => Session | undefine
       return readMember(answer, 'session', readSession);
     },
     persist: (session) => accountRuntime.persistSession(session),
-    publish: (session) => useSessionsStore.getState().upsertSession(session),
+    publish(session) {
+      useSessionsStore.getState().upsertSession(session);
+      // Only an imported session has this id when it is created. Its machine reports the messages to the service only
+      // when asked to, and until then other devices don't list the session.
+      if (session.agentSessionId) refreshSession(session).catch(() => {});
+    },
     accountId: () => useAuthStore.getState().user?.id ?? '',
   });
 
