@@ -12,8 +12,13 @@ export function useWhenInFront(): (go: Navigation) => void {
   const waiting = useRef<Navigation>(null);
   useFocusEffect(
     useCallback(() => {
-      waiting.current?.();
-      waiting.current = null;
+      // Waits for one frame, because the router first has to notice that the person has gone back in the browser.
+      // Otherwise it would itself go back once more, and the next "back" would leave out a page.
+      const frame = requestAnimationFrame(() => {
+        waiting.current?.();
+        waiting.current = null;
+      });
+      return () => cancelAnimationFrame(frame);
     }, []),
   );
   return useCallback(
