@@ -6,12 +6,8 @@ import { APP_SHORTCUTS, isTyped, matchesShortcut } from '@/model/screen/keyboard
 const LEAVING_MS = 300;
 
 /** Reports key presses in the page and the selected text to the app, which sees neither by itself. */
-export function watchKeys(prepareCopy: () => () => void): void {
-  function postSelection(): void {
-    const end = prepareCopy();
-    post({ type: 'selection', text: document.getSelection()?.toString() ?? '' });
-    end();
-  }
+export function watchKeys(selectedText: () => string): void {
+  const postSelection = () => post({ type: 'selection', text: selectedText() });
   addEventListener('blur', postSelection);
 
   document.addEventListener('mouseup', ({ target, detail }) => {
