@@ -20,6 +20,8 @@ const converterScript = buildSync({
   ],
   bundle: true,
   globalName: 'converter',
+  // The variable itself exists only while the script runs.
+  footer: { js: 'window.converter = converter;' },
   write: false,
 }).outputFiles[0]?.text;
 
