@@ -2,6 +2,7 @@ import { delay } from '@/model/async/delay';
 import { untilAnswered } from '@/model/async/untilAnswered';
 import { isDenied } from '@/model/failure/apiErrorStatus';
 import type { RoomMessage, RoomMessageDraft, RoomSequence } from '@/model/room/room';
+import { maxRoomSequence } from '@/model/room/roomSequence';
 import { hasContentOf } from '@/rooms/conversation/findSent';
 import { serviceNow } from '@/service/http/serviceClock';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
@@ -39,6 +40,11 @@ export const LONGEST_WAIT_MS = 3_600_000;
 
 interface RoomDeliveryPorts {
   room(): RoomSendPorts;
+  /**
+   * The message that was sent last. If the person has left the room and returned, the conversation may get this message
+   * late. The app must not take it for the next message, which may have the same text.
+   */
+  lastSent: { sequence: RoomSequence };
   /** Stores the message's trace. Resolves once the trace is on disk. */
   saveTrace(trace: RoomMessageTrace | undefined): Promise<void>;
   /** False once the account has signed out or the room is gone. */
@@ -51,7 +57,7 @@ interface RoomDeliveryPorts {
  */
 export async function deliverRoomMessage(
   entered: EnteredRoomMessage,
-  { room, saveTrace, isWanted }: RoomDeliveryPorts,
+  { room, lastSent, saveTrace, isWanted }: RoomDeliveryPorts,
 ): Promise<RoomMessageEnd> {
   const message = toMessage(entered);
   const isOverdue = () => (entered.waited?.() ?? 0) > LONGEST_WAIT_MS;
@@ -67,7 +73,8 @@ export async function deliverRoomMessage(
       trace = undefined;
     }
     const content = { text, attachmentIds, mentionMembershipIds };
-    trace ??= { ...content, after: room().newest(), at: serviceNow() };
+    const after = maxRoomSequence(room().newest(), lastSent.sequence);
+    trace ??= { ...content, after, at: serviceNow() };
     await saveTrace(trace);
     if (!isWanted()) return 'failed';
     const kept = await room()
@@ -76,6 +83,7 @@ export async function deliverRoomMessage(
         mayHaveArrived ||= !isDenied(error);
         throw error;
       });
+    lastSent.sequence = kept.sequence;
     // The service keeps only the first message with an id. If it returns another text, an earlier
     // version of the message has arrived first.
     return entered.trace && !hasContentOf(kept, message) ? 'sentBefore' : 'sent';

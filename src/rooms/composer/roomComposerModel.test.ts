@@ -52,8 +52,10 @@ const showLatest = vi.fn();
 const sent = (): RoomMessageDraft[] => send.mock.calls.map(([message]) => message);
 const texts = () => sent().map(({ text }) => text);
 /** Returns the stored message, as the service does. */
-const accept = async ({ text, attachmentIds }: RoomMessageDraft) =>
-  ({ text, attachments: attachmentIds.map((attachmentId) => ({ attachmentId })) }) as RoomMessage;
+const accept = async ({ text, attachmentIds }: RoomMessageDraft) => {
+  const attachments = attachmentIds.map((attachmentId) => ({ attachmentId }));
+  return { text, sequence: '8', attachments } as RoomMessage;
+};
 const refusal = new ApiError(403, '');
 const opened: { stop(): void }[] = [];
 
@@ -513,7 +515,7 @@ describe('sending', () => {
       expect([texts(), composer.entered()]).toEqual([['ok'], ['ok', 'yes']]);
       if (room !== 'open') composer.stop();
       if (room === 'opened again') composer = open();
-      await answer({} as RoomMessage);
+      await answer({ sequence: '8' } as RoomMessage);
       expect(texts()).toEqual(['ok', 'yes']);
       if (room === 'closed') composer = open();
       expect([composer.text(), composer.entered()]).toEqual(['okra for the soup?', []]);

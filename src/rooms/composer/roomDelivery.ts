@@ -44,6 +44,7 @@ export function createRoomDelivery(ports: Ports) {
   let allowed: string | undefined;
   /** Whether missing files of the first message were uploaded again. Happens once for each "send". */
   let isRenewed = false;
+  const lastSent = { sequence: '0' };
   /** Ends the running delivery with this result. Its last request may still reach the room. */
   let endDelivery = (_end: RoomMessageEnd) => {};
 
@@ -95,7 +96,7 @@ export function createRoomDelivery(ports: Ports) {
       await written().catch(() => {});
     }
     const lacksFile = first.attachments.some(({ status }) => status === 'failed');
-    const sending = { room: () => latestView as RoomSendPorts, saveTrace, isWanted };
+    const sending = { room: () => latestView as RoomSendPorts, lastSent, saveTrace, isWanted };
     const earlyEnd = new Promise<RoomMessageEnd>((resolve) => {
       endDelivery = resolve;
     });
