@@ -687,6 +687,7 @@ describe('a refused message', () => {
   it.each([
     ['', 'a'],
     ['b', 'a\n\nb'],
+    ['ab', 'a\n\nab'],
     ['a ', 'a '],
   ])('returns to the composer in front of %j, and its row is gone', async (typed, expected) => {
     const { chat, storedDraft, outbound } = await refuse(({ chat }) => chat.draft.setText(typed));
